@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+
+namespace nivu {
+
+/// A point in time, in milliseconds.
+class TimeStamp {
+public:
+    /// The wall clock counts from the Unix epoch, the thread clock the processor time used.
+    enum Type { WallClock = 0, ThreadCpuTime = 1 };
+
+    /// Reads the clock now.
+    explicit TimeStamp(Type clock = WallClock);
+    constexpr explicit TimeStamp(std::int64_t milliseconds) : count(milliseconds) {}
+
+    constexpr std::int64_t milliseconds() const { return count; }
+    constexpr std::int64_t millisecondsTo(const TimeStamp& other) const {
+        return other.count - count;
+    }
+    std::int64_t elapsed(Type clock = WallClock) const { return millisecondsTo(TimeStamp(clock)); }
+    constexpr TimeStamp shifted(std::int64_t delta) const { return TimeStamp(count + delta); }
+    constexpr std::uint64_t hashCode() const { return static_cast<std::uint64_t>(count) + 527; }
+
+    friend constexpr std::int64_t operator-(const TimeStamp& a, const TimeStamp& b) {
+        return a.count - b.count;
+    }
+    friend constexpr auto operator<=>(const TimeStamp& a, const TimeStamp& b) = default;
+
+private:
+    std::int64_t count;
+};
+
+template <class T>
+struct TimeStampHash {
+    std::uint64_t operator()(const T& stamp) const { return stamp.hashCode(); }
+};
+
+}  // namespace nivu
