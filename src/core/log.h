@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdarg>
+#include <cstdint>
 #include <ostream>
 #include <sstream>
 #include <string>
@@ -15,6 +16,9 @@ class Point;
 class Rect;
 class String;
 class TimeStamp;
+
+/// How coordinates are printed: cut toward zero, kept within the range of an int, 0 for NaN.
+std::int32_t truncated(float value);
 
 std::ostream& operator<<(std::ostream& stream, const String& text);
 std::ostream& operator<<(std::ostream& stream, const Char& character);

@@ -1,0 +1,213 @@
+#include "core/log.h"
+
+#include <atomic>
+#include <cmath>
+#include <iomanip>
+#include <limits>
+#include <mutex>
+#include <utility>
+
+#include "core/char.h"
+#include "core/portable.h"
+#include "core/rect.h"
+#include "core/string.h"
+#include "core/timestamp.h"
+
+namespace nivu {
+
+namespace {
+
+constinit std::atomic<std::uint32_t> activeFilter{0};
+constinit std::atomic<bool> timings{false};
+constinit thread_local std::uint32_t mutedTypes = 0;
+
+TimeStamp now() {
+    return TimeStamp(static_cast<std::int64_t>(jf_time_get_wall_time() * 1000));
+}
+
+/// Wall clock in milliseconds.
+std::atomic<std::int64_t>& timeRef() {
+    static std::atomic<std::int64_t> reference{now().milliseconds()};
+    return reference;
+}
+// Time counts from the loading of the library, not from the first record.
+[[maybe_unused]] const auto& timeRefAtLoad = timeRef();
+
+struct SerializationPath {
+    std::mutex mutex;
+    String path;
+};
+
+/// Never destroyed: workers may still ask at exit.
+SerializationPath& serialization() {
+    static auto* shared = new SerializationPath;
+    return *shared;
+}
+
+}  // namespace
+
+std::int32_t truncated(float value) {
+    using Limits = std::numeric_limits<std::int32_t>;
+    if (std::isnan(value))
+        return 0;
+    if (value >= 2147483648.0f)
+        return Limits::max();
+    if (value <= -2147483648.0f)
+        return Limits::min();
+    return static_cast<std::int32_t>(value);
+}
+
+std::ostream& operator<<(std::ostream& stream, const String& text) {
+    return stream << '"' << text.string() << '"';
+}
+
+std::ostream& operator<<(std::ostream& stream, const Char& character) {
+    stream << '\'';
+    for (std::uint32_t bytes = character.packed(); bytes != 0; bytes >>= 8)
+        stream << static_cast<char>(bytes & 0xFF);
+    return stream << '\'';
+}
+
+std::ostream& operator<<(std::ostream& stream, const Point& point) {
+    return stream << '(' << truncated(point.x()) << ',' << truncated(point.y()) << ')';
+}
+
+std::ostream& operator<<(std::ostream& stream, const Rect& rect) {
+    return stream << '(' << truncated(rect.getX()) << ',' << truncated(rect.getY()) << ' '
+                  << truncated(rect.getWidth()) << 'x' << truncated(rect.getHeight()) << ')';
+}
+
+std::ostream& operator<<(std::ostream& stream, const TimeStamp& stamp) {
+    return stream << "[ " << std::setw(8) << Log::elapsed(stamp) << " ms ] ";
+}
+
+Log::Log(Type type) {
+    if (!isActive(type))
+        return;
+    record = new Priv;
+    record->type = type;
+    if (isTimingsEnabled())
+        record->stream << now();
+}
+
+Log::Log(const Log& other) : record(other.record) {
+    if (record)
+        ++record->copies;
+}
+
+Log::~Log() {
+    if (!record)
+        return;
+    const bool printed = record->copies == 1 && isActive(record->type);
+    const std::string text = takeText();
+    if (printed)
+        jf_printf("%s\n", text.c_str());
+}
+
+Log& Log::space() {
+    if (record) {
+        record->autoSpace = true;
+        record->stream << ' ';
+    }
+    return *this;
+}
+
+Log& Log::nospace() {
+    if (record)
+        record->autoSpace = false;
+    return *this;
+}
+
+Log& Log::maybeSpace() {
+    if (record && record->autoSpace)
+        record->stream << ' ';
+    return *this;
+}
+
+void Log::enable(Flags<Type> types) {
+    activeFilter |= types.word();
+}
+
+void Log::disable(Flags<Type> types) {
+    activeFilter &= ~types.word();
+}
+
+Flags<Log::Type> Log::getFilter() {
+    return activeFilter.load();
+}
+
+bool Log::isActive(Flags<Type> types) {
+    return (getFilter() & ~Flags<Type>(mutedTypes)).has(types);
+}
+
+Log::Mute::Mute(Flags<Type> types) : before(mutedTypes) {
+    mutedTypes |= types.word();
+}
+
+Log::Mute::~Mute() {
+    mutedTypes = before.word();
+}
+
+bool Log::isTimingsEnabled() {
+    return timings;
+}
+
+void Log::enableTimings(bool enabled) {
+    timings = enabled;
+}
+
+void Log::setTimings(bool enabled) {
+    timeRef() = now().milliseconds();
+    timings = enabled;
+}
+
+std::int64_t Log::elapsed(const TimeStamp& stamp) {
+    return stamp.milliseconds() - timeRef();
+}
+
+void Log::enableSerialization(const String& path) {
+    std::lock_guard<std::mutex> lock(serialization().mutex);
+    serialization().path = path;
+}
+
+void Log::disableSerialization() {
+    enableSerialization(String());
+}
+
+bool Log::serializationEnabled() {
+    return !getSerializationFilePath().isEmpty();
+}
+
+String Log::getSerializationFilePath() {
+    std::lock_guard<std::mutex> lock(serialization().mutex);
+    return serialization().path;
+}
+
+void Log::trace(const char* format, va_list arguments) {
+    if (isTimingsEnabled()) {
+        std::ostringstream prefix;
+        prefix << now();
+        jf_printf("%s", prefix.str().c_str());
+    }
+    jf_vprintf(format, arguments);
+}
+
+std::string Log::takeText() {
+    Priv* const released = std::exchange(record, nullptr);
+    if (!released || --released->copies > 0)
+        return std::string();
+    std::string text = released->stream.str();
+    delete released;
+    return text;
+}
+
+void logFmt(Log::Type type, const char* format, ...) {
+    if (!Log::isActive(type))
+        return;
+    va_list arguments;
+    va_start(arguments, format);
+    Log::trace(format, arguments);
+    va_end(arguments);
+}
+
+}  // namespace nivu
