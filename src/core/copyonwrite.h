@@ -37,6 +37,8 @@ public:
     virtual ~CopyOnWriteData() = default;
 
     void detach() { detachPayload(data); }
+    /// The shared block, for reading; what writes a handle as a whole builds a block of its own.
+    const T& payload() const { return *data; }
     bool sharesDataWith(const CopyOnWriteData& other) const { return data == other.data; }
 
     static const SharedPtr<T>& emptyData() { return emptyPayload<T>(); }

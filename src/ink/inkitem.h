@@ -1,0 +1,137 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "core/cache.h"
+#include "core/copyonwrite.h"
+#include "core/path.h"
+#include "core/timestamp.h"
+#include "core/transform.h"
+#include "ink/integerrange.h"
+#include "ink/userparams.h"
+
+namespace kx {
+
+class InkRange;
+struct InkItemData;
+
+/// One item of ink: a pen stroke, or something synthetic that stands in its place.
+///
+/// Items are equal when type, time stamp, duration and path are, and stand in order of these,
+/// time stamp first. The time stamp is that of the last point.
+class InkItem : public nivu::CopyOnWriteData<InkItemData> {
+public:
+    enum Type {
+        FlowMarker = 0,
+        GuideBox,
+        CharBox,
+        StringHolder,
+        Stroke,
+        Dot,
+        Line,
+        Arc,
+        Constraint
+    };
+
+    /// An empty string holder.
+    InkItem();
+    using CopyOnWriteData::CopyOnWriteData;
+
+    // Factories. The time stamp is the wall clock's now unless given; one without a time stamp
+    // given gets a synthetic item a time that no other synthetic item has.
+    static InkItem createStroke(const nivu::Path& path);
+    static InkItem createStroke(const nivu::Path& path, const nivu::TimeStamp& timeStamp);
+    static InkItem createStroke(const nivu::Path& path, const nivu::TimeStamp& start,
+                                const nivu::TimeStamp& end);
+    static InkItem createFlowMarker(int number);
+    static InkItem createFlowMarker(int number, const nivu::TimeStamp& timeStamp);
+    static InkItem createStringHolder(unsigned int characterCount);
+    static InkItem createStringHolder(unsigned int characterCount,
+                                      const nivu::TimeStamp& timeStamp);
+    static InkItem createCharBox(const nivu::Rect& box);
+    static InkItem createCharBox(const nivu::Rect& box, const nivu::TimeStamp& timeStamp);
+    static InkItem createGuideBox(const nivu::Rect& box);
+    static InkItem createGuideBox(const nivu::Rect& box, const nivu::TimeStamp& timeStamp);
+    // The record must be of exactly the class of the item; else the default item comes back.
+    static InkItem createDot(const nivu::SharedPtr<nivu::Data>& data,
+                             const nivu::TimeStamp& timeStamp);
+    static InkItem createDot(const nivu::SharedPtr<nivu::Data>& data, const nivu::TimeStamp& start,
+                             const nivu::TimeStamp& end);
+    static InkItem createLine(const nivu::SharedPtr<nivu::Data>& data,
+                              const nivu::TimeStamp& timeStamp);
+    static InkItem createLine(const nivu::SharedPtr<nivu::Data>& data, const nivu::TimeStamp& start,
+                              const nivu::TimeStamp& end);
+    /// The path runs from where the drawn ink begins over the exact arc to where it ends.
+    static InkItem createArc(const nivu::SharedPtr<nivu::Data>& data, const InkRange& drawn,
+                             const nivu::TimeStamp& timeStamp);
+    static InkItem createArc(const nivu::SharedPtr<nivu::Data>& data, const InkRange& drawn,
+                             const nivu::TimeStamp& start, const nivu::TimeStamp& end);
+    static InkItem createConstraint(const nivu::SharedPtr<nivu::Data>& data, const nivu::Path& path,
+                                    const nivu::TimeStamp& timeStamp);
+
+    Type type() const;
+    bool is(Type type) const { return this->type() == type; }
+    nivu::TimeStamp timeStamp() const;
+    std::uint32_t duration() const;  ///< milliseconds
+    nivu::Path path() const;
+    /// The record of a dot, line, arc or constraint; may hold nothing.
+    const nivu::SharedPtr<nivu::Data>& typeParams() const;
+    nivu::SharedPtr<InkItemUserParams> userParams() const;
+    InkItemUserParamsListener* userParamsListener() const;
+
+    int length() const;  ///< number of points
+    bool isEmpty() const { return length() == 0; }
+    /// The number a flow marker carries, -1 for any other item.
+    int flowMarker() const;
+    nivu::TimeStamp timeStampAt(int point) const;
+    /// Never flat: a zero extent is widened. Null for empty items and string holders.
+    nivu::Rect boundingRect() const;
+    nivu::Point barycenter() const;
+
+    InkItem mapped(const nivu::Transform& transform) const;
+    /// Only the points of the range; boxes keep theirs.
+    InkItem simplified(const IntegerRange& range) const;
+
+    void setType(Type type);
+    void setTimeStamp(const nivu::TimeStamp& timeStamp);
+    void setDuration(const std::uint32_t& duration);
+    void setPath(const nivu::Path& path);
+    void setTypeParams(const nivu::SharedPtr<nivu::Data>& typeParams);
+    void setUserParams(const nivu::SharedPtr<InkItemUserParams>& userParams,
+                       InkItemUserParamsListener* listener);
+    /// False when there is nothing to change.
+    bool updateUserParamsListener(InkItemUserParamsListener* listener);
+    std::vector<char> getSerializedUserParams() const;
+    void setSerializedUserParams(std::vector<char> bytes);
+
+    static nivu::Rect boundingRect(const nivu::Path& path);
+    static nivu::Rect boundingRect(const nivu::List<InkItem>& items);
+    static nivu::Point barycenter(const nivu::Path& path);
+
+    std::uint64_t hashCode() const;
+    friend bool operator==(const InkItem& a, const InkItem& b);
+    friend bool operator<=(const InkItem& a, const InkItem& b);
+    friend bool operator<(const InkItem& a, const InkItem& b) { return !(b <= a); }
+    friend bool operator>(const InkItem& a, const InkItem& b) { return !(a <= b); }
+    friend bool operator>=(const InkItem& a, const InkItem& b) { return b <= a; }
+};
+
+struct InkItemData {
+    nivu::Path path;
+    nivu::TimeStamp timeStamp;
+    std::uint32_t duration = 0;
+    nivu::Cache<nivu::Point> barycenter;
+    nivu::Cache<nivu::Rect> boundingRect;
+    InkItemUserParamsListener* userParamsListener = nullptr;  ///< not owned
+    nivu::SharedPtr<InkItemUserParams> userParams;
+    InkItem::Type type = InkItem::StringHolder;
+    nivu::SharedPtr<nivu::Data> typeParams;
+};
+
+template <class T>
+struct InkItemHash {
+    std::uint64_t operator()(const T& item) const { return item.hashCode(); }
+};
+
+}  // namespace kx

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "ink/inklocation.h"
+
+namespace kx {
+
+/// One ink item and the sorted intervals of its points that are selected.
+///
+/// Intervals from outside are stored as given; where points are read they are taken into the item.
+class ItemRange {
+public:
+    ItemRange() = default;
+    /// The whole item.
+    ItemRange(const InkItem& item);
+    ItemRange(const InkItem& item, const IntegerRange& range);
+    ItemRange(const InkItem& item, const nivu::List<IntegerRange>& ranges);
+
+    const InkItem& item() const { return inkItem; }
+    const nivu::List<IntegerRange>& ranges() const { return intervals; }
+    int rangeCount() const { return intervals.size(); }
+    const IntegerRange& rangeAt(int index) const { return intervals.at(index); }
+    bool is(InkItem::Type type) const { return inkItem.is(type); }
+    /// Without interval, or without points in the item; does not look at the intervals.
+    bool isEmpty() const { return intervals.isEmpty() || inkItem.isEmpty(); }
+    int length() const;  ///< number of selected points
+
+    void setItem(const InkItem& item) { inkItem = item; }
+    void setRangeAt(int index, const IntegerRange& range) { intervals[index] = range; }
+    void append(const IntegerRange& range);
+    void append(const nivu::List<IntegerRange>& ranges);
+
+    /// The default item range when nothing remains.
+    ItemRange substracted(const ItemRange& other) const;
+    ItemRange united(const ItemRange& other) const;
+    /// The default item range for different items; this item without interval when nothing is
+    /// shared.
+    ItemRange intersected(const ItemRange& other) const;
+    /// Where the outside part goes on, it keeps the boundary point of the cut.
+    void split(const ItemRange& by, ItemRange& inside, ItemRange& outside) const;
+    /// Without a last single point that is not the item's last.
+    ItemRange isolatedForwardLigatureRemoved() const;
+    bool contains(const ItemRange& other) const;
+    bool contains(const InkLocation& location) const;
+    bool intersects(const ItemRange& other) const;
+
+    ItemRange timeShifted(long long milliseconds) const;
+    ItemRange timeStamp(const nivu::TimeStamp& timeStamp) const;
+    /// The cache holds pairs of source and mapped item, so that one walk maps each item once.
+    ItemRange mapped(const nivu::Transform& transform, nivu::List<InkItem>& cache) const;
+    /// One item range per interval, each on an item of just these points. `items` holds pairs of
+    /// source and new item, `offsets` where in the source each new item begins.
+    nivu::List<ItemRange> simplified(nivu::List<InkItem>& items, nivu::List<int>& offsets) const;
+
+    nivu::List<nivu::Path> extractPaths() const;
+    nivu::Rect boundingRect() const;
+
+    std::uint64_t hashCode() const;
+    friend bool operator==(const ItemRange& a, const ItemRange& b);
+
+private:
+    InkItem inkItem;
+    nivu::List<IntegerRange> intervals;
+};
+
+template <class T>
+struct ItemRangeHash {
+    std::uint64_t operator()(const T& range) const { return range.hashCode(); }
+};
+
+}  // namespace kx
