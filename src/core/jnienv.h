@@ -27,6 +27,7 @@ public:
     JNIEnvHolder(const JNIEnvHolder&) = delete;
     JNIEnvHolder& operator=(const JNIEnvHolder&) = delete;
 
+    /// Null when there is no such class; no exception is left pending.
     jclass findClass(const char* name);
     jclass objectClass(jobject object);
     /// The exception reaches Java when the native call returns.
@@ -38,7 +39,7 @@ private:
     void openFrame();
 
     bool attached = false;
-    bool pushFrame = false;
+    bool framePushed = false;
     bool raised = false;  ///< an exception thrown through this holder is pending
     std::vector<jobject> localRefs;
 };
@@ -62,15 +63,19 @@ private:
     bool framePushed = false;
 };
 
+/// The Java class that keeps the user parameters of ink items.
+inline constexpr char userParamsRegistryClass[] = "com/quentacore/UserParamsGrefHelper";
+
 enum QuentaCore_CLASS { USERPARAMSGREFHELPER_CLASS = 0 };
 
-/// Global references to the Java classes that native threads call. Filled once, by the load hook.
+/// Global references to the Java classes that native threads call.
 class QuentaCoreClassPool {
 public:
+    /// Called by the load hook, before other threads use the pool. False when a class is missing.
     static bool loadClasses();
     /// Null before the class was loaded.
     static jclass loadedClass(QuentaCore_CLASS which);
-    static nivu::Map<QuentaCore_CLASS, const char*>& classNames();
+    static const nivu::Map<QuentaCore_CLASS, const char*>& classNames();
 
 private:
     static nivu::Map<QuentaCore_CLASS, jclass>& instance();
