@@ -18,12 +18,13 @@ struct StringData {
 /// Lengths and positions count characters (code points) up to the first zero byte; only the
 /// operations that say "byte" count bytes. Text that is not valid UTF-8 has length 0. Positions
 /// out of range are absorbed: empty results, unchanged strings, the null character.
+/// A moved-from text may only be assigned to or destroyed.
 class String {
 public:
     String() : data(emptyData()) {}
     String(const char* text);  ///< empty for null
     String(const char* bytes, int byteCount);
-    String(const std::string& text);
+    String(std::string text);
     String(const char& byte);
     String(Char character);
 
