@@ -17,11 +17,14 @@ struct PathData {
 class Path {
 public:
     Path() : data(emptyData()) {}
+    explicit Path(std::vector<Point> points);
+
+    // Points to add come by value: they may lie in this very path.
 
     /// Drops what is there and begins anew.
-    void startAt(const Point& point);
+    void startAt(Point point);
     void startAt(float x, float y) { startAt(Point(x, y)); }
-    void lineTo(const Point& point);
+    void lineTo(Point point);
     void lineTo(float x, float y) { lineTo(Point(x, y)); }
     void close();
     void clear();
@@ -47,14 +50,14 @@ public:
     float minDistance(const Path& other) const;
     List<Point> intersections(const Path& other) const;
 
-    void addArrowHead(const Point& tip, const Point& directionPoint);
-    /// Adds `count` (at least 2) evenly spaced points from a to b.
-    void addSampledLine(const Point& a, const Point& b, int count);
-    void addSampledLine(const Point& a, const Point& b, float step);
+    void addArrowHead(Point tip, Point directionPoint);
+    /// Adds `count` evenly spaced points from a to b: at least 2, at most 100,000, as for arcs.
+    void addSampledLine(Point a, Point b, int count);
+    void addSampledLine(Point a, Point b, float step);
     /// Adds `count` + 1 points of an elliptic arc.
-    void addSampledArc(const Point& center, float orientation, float radius1, float radius2,
+    void addSampledArc(Point center, float orientation, float radius1, float radius2,
                        float startAngle, float sweepAngle, int count);
-    void addSampledArc(const Point& center, float orientation, float radius1, float radius2,
+    void addSampledArc(Point center, float orientation, float radius1, float radius2,
                        float startAngle, float sweepAngle, float step);
     /// Both end segments lengthened by half of length · factor.
     Path stretch(float factor) const;
@@ -91,6 +94,6 @@ struct PathHash {
 };
 
 /// Appends an arrow head with its tip, always linked to the tip first.
-void drawLineArrow(Path& path, const Point& tip, const Point& directionPoint);
+void drawLineArrow(Path& path, Point tip, Point directionPoint);
 
 }  // namespace nivu

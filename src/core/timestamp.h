@@ -16,18 +16,28 @@ public:
 
     constexpr std::int64_t milliseconds() const { return count; }
     constexpr std::int64_t millisecondsTo(const TimeStamp& other) const {
-        return other.count - count;
+        return wrapped(bits(other.count) - bits(count));
     }
     std::int64_t elapsed(Type clock = WallClock) const { return millisecondsTo(TimeStamp(clock)); }
-    constexpr TimeStamp shifted(std::int64_t delta) const { return TimeStamp(count + delta); }
-    constexpr std::uint64_t hashCode() const { return static_cast<std::uint64_t>(count) + 527; }
+    constexpr TimeStamp shifted(std::int64_t delta) const {
+        return TimeStamp(wrapped(bits(count) + bits(delta)));
+    }
+    constexpr std::uint64_t hashCode() const { return bits(count) + 527; }
 
     friend constexpr std::int64_t operator-(const TimeStamp& a, const TimeStamp& b) {
-        return a.count - b.count;
+        return b.millisecondsTo(a);
     }
     friend constexpr auto operator<=>(const TimeStamp& a, const TimeStamp& b) = default;
 
 private:
+    // Stamps from files may hold anything: sums wrap around.
+    static constexpr std::uint64_t bits(std::int64_t value) {
+        return static_cast<std::uint64_t>(value);
+    }
+    static constexpr std::int64_t wrapped(std::uint64_t value) {
+        return static_cast<std::int64_t>(value);
+    }
+
     std::int64_t count;
 };
 
