@@ -1,0 +1,35 @@
+#pragma once
+
+#include "hwr/trvengine.h"
+
+namespace nivu {
+
+/// The engine of documents, rendering and tools: one per process, made when first asked for.
+class EngineFactory : public TRVEngine {
+public:
+    static EngineFactory* instance();
+    ~EngineFactory() override;
+
+    /// How many user objects the engine allows, and has.
+    static int getUserObjLimit();
+    static int getUserObjCount();
+
+private:
+    EngineFactory();
+};
+
+/// The character and text environment of an engine of its own.
+class JFUtils {
+public:
+    virtual ~JFUtils() = default;
+    /// Null without an engine.
+    static engineapi::Environment* env();
+
+private:
+    JFUtils();
+
+    engineapi::Environment* environment = nullptr;
+    TRVEngine engine;
+};
+
+}  // namespace nivu

@@ -1,0 +1,148 @@
+#pragma once
+
+#include <utility>
+
+#include "hwr/engineapi.h"
+
+/// Calls into the engine library, the one way to it for the whole system.
+///
+/// Each entry point has its own name here. Without the library, without an engine or where the
+/// engine lacks a module, a call does nothing and gives null, false or 0.
+
+namespace engineapi {
+
+struct EntryPoints {
+#define KX_DECLARE(name) name##_t* name = nullptr;
+    KX_ENTRY_POINTS(KX_DECLARE)
+#undef KX_DECLARE
+};
+
+/// All set, or null until the library is loaded. It is never unloaded.
+const EntryPoints* entryPoints();
+
+template <auto Entry, class... Arguments>
+auto callEntryPoint(Reference engine, Arguments... arguments) {
+    using Result = decltype((std::declval<EntryPoints>().*Entry)(engine, arguments...));
+    const EntryPoints* loaded = engine ? entryPoints() : nullptr;
+    return loaded ? (loaded->*Entry)(engine, arguments...) : Result();
+}
+
+template <class Operation>
+struct InterfaceOf;
+template <class Interface, class Member>
+struct InterfaceOf<Member Interface::*> {
+    using type = Interface;
+};
+
+/// Calls one operation of a numbered interface:
+/// `call<&TextInputInterface::addString>(engine, input, charset, text)`.
+template <auto Operation, class... Arguments>
+auto call(Reference engine, Arguments... arguments) {
+    using Interface = typename InterfaceOf<decltype(Operation)>::type;
+    using Result = decltype((std::declval<Interface>().*Operation)(engine, arguments...));
+    const auto* table = static_cast<const Interface*>(
+        callEntryPoint<&EntryPoints::kxGetInterface>(engine, Interface::number));
+    return table && table->*Operation ? (table->*Operation)(engine, arguments...) : Result();
+}
+
+/// Whether the engine has the module of an interface.
+template <class Interface>
+bool has(Reference engine) {
+    return callEntryPoint<&EntryPoints::kxGetInterface>(engine, Interface::number) != nullptr;
+}
+
+}  // namespace engineapi
+
+inline int32_t kxGetError(_kxReference* engine) {
+    return engineapi::callEntryPoint<&engineapi::EntryPoints::kxGetError>(engine);
+}
+inline void kxSetError(_kxReference* engine, int32_t code) {
+    engineapi::callEntryPoint<&engineapi::EntryPoints::kxSetError>(engine, code);
+}
+inline const void* kxGetInterface(_kxReference* engine, int32_t number) {
+    return engineapi::callEntryPoint<&engineapi::EntryPoints::kxGetInterface>(engine, number);
+}
+inline int32_t kxIsCompatible(_kxReference* engine, int32_t module, int32_t version) {
+    return engineapi::callEntryPoint<&engineapi::EntryPoints::kxIsCompatible>(engine, module,
+                                                                              version);
+}
+inline bool kxGetTypeProperty(_kxReference* engine, int32_t type, int32_t property, void* out,
+                              size_t size) {
+    return engineapi::callEntryPoint<&engineapi::EntryPoints::kxGetTypeProperty>(
+        engine, type, property, out, size);
+}
+inline _kxReference* kxCreateObject(_kxReference* engine, int32_t type) {
+    return engineapi::callEntryPoint<&engineapi::EntryPoints::kxCreateObject>(engine, type);
+}
+inline _kxReference* kxCreateObjectEx(_kxReference* engine, int32_t type, const void* initializer,
+                                      size_t size) {
+    return engineapi::callEntryPoint<&engineapi::EntryPoints::kxCreateObjectEx>(engine, type,
+                                                                                initializer, size);
+}
+inline _kxReference* kxLoadObject(_kxReference* engine, kxReadCallback* read, void* user) {
+    return engineapi::callEntryPoint<&engineapi::EntryPoints::kxLoadObject>(engine, read, user);
+}
+inline bool kxStoreObject(_kxReference* engine, _kxReference* object, kxWriteCallback* write,
+                          void* user) {
+    return engineapi::callEntryPoint<&engineapi::EntryPoints::kxStoreObject>(engine, object, write,
+                                                                             user);
+}
+inline _kxReference* kxAcquireObject(_kxReference* engine, _kxReference* object) {
+    return engineapi::callEntryPoint<&engineapi::EntryPoints::kxAcquireObject>(engine, object);
+}
+inline void kxReleaseObject(_kxReference* engine, _kxReference* object) {
+    if (object)
+        engineapi::callEntryPoint<&engineapi::EntryPoints::kxReleaseObject>(engine, object);
+}
+inline int32_t kxGetType(_kxReference* engine, _kxReference* object) {
+    return engineapi::callEntryPoint<&engineapi::EntryPoints::kxGetType>(engine, object);
+}
+inline bool kxGetProperty(_kxReference* engine, _kxReference* object, int32_t property, void* out,
+                          size_t size) {
+    return engineapi::callEntryPoint<&engineapi::EntryPoints::kxGetProperty>(engine, object,
+                                                                             property, out, size);
+}
+inline bool kxSetProperty(_kxReference* engine, _kxReference* object, int32_t property,
+                          const void* value, size_t size) {
+    return engineapi::callEntryPoint<&engineapi::EntryPoints::kxSetProperty>(engine, object,
+                                                                             property, value, size);
+}
+inline _kxReference* kxLoadObjectFromFile(_kxReference* engine, _kxReference* charset,
+                                          const _kxString* path, const void* zero) {
+    return engineapi::callEntryPoint<&engineapi::EntryPoints::kxLoadObjectFromFile>(engine, charset,
+                                                                                    path, zero);
+}
+
+namespace engineapi {
+
+/// One reference to an engine object, given back at the end of its scope. The engine's last error
+/// stays what it was.
+class Object {
+public:
+    Object() = default;
+    Object(Reference engine, Reference object) : engine(engine), object(object) {}
+    Object(Object&& other) noexcept
+        : engine(other.engine), object(std::exchange(other.object, nullptr)) {}
+    Object& operator=(Object&& other) noexcept {
+        std::swap(engine, other.engine);
+        std::swap(object, other.object);
+        return *this;
+    }
+    ~Object() { reset(); }
+
+    Reference get() const { return object; }
+    explicit operator bool() const { return object != nullptr; }
+    void reset() {
+        if (!object)
+            return;
+        const int32_t error = kxGetError(engine);
+        kxReleaseObject(engine, std::exchange(object, nullptr));
+        kxSetError(engine, error);
+    }
+
+private:
+    Reference engine = nullptr;
+    Reference object = nullptr;
+};
+
+}  // namespace engineapi

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <mutex>
+
+#include "hwr/trvengine.h"
+
+namespace kx {
+
+class Analyzer;
+class HandwritingIndexer;
+class HandwritingRecognizer;
+
+/// The engine of the recognition side: makes the workers. The caller owns what is made; it must
+/// go before the engine does.
+class Engine : public nivu::TRVEngine {
+public:
+    virtual bool init() = 0;
+    virtual HandwritingRecognizer* createHandwritingRecognizer() = 0;
+    virtual HandwritingRecognizer* createCalcRecognizer() = 0;
+    virtual HandwritingRecognizer* createShapeRecognizer() = 0;
+    virtual HandwritingIndexer* createHandwritingIndexer() = 0;
+    virtual Analyzer* createAnalyzer() = 0;
+};
+
+/// The one recognition engine of the process, there while somebody uses it.
+class EngineFactory {
+public:
+    /// Joins the engine, making it when there is none. Who got false has not joined and must not
+    /// call `releaseEngine`.
+    bool createEngine();
+    /// Leaves it; the last one out destroys it.
+    void releaseEngine();
+    /// Null while there is none.
+    Engine* engine();
+    /// Guards the engine's resources and their user counts. Held over loading and attaching, so
+    /// that nobody releases a resource in between. Taken before the engine's own lock.
+    std::recursive_mutex& resourcesMutex() { return resourcesLock; }
+
+private:
+    std::recursive_mutex engineLock;  ///< guards the three fields below
+    Engine* shared = nullptr;
+    bool ready = false;
+    int users = 0;
+    std::recursive_mutex resourcesLock;
+};
+
+extern EngineFactory& engineFactory;
+
+/// Joining and leaving, for the Java binding.
+class StaticEngineFactory {
+public:
+    static _kxReference* createEngine();
+    static void releaseEngine();
+};
+
+}  // namespace kx

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "hwr/analyzer.h"
+#include "hwr/searchresult.h"
+
+namespace kx {
+
+/// Makes an index of a field's ink and searches text in it.
+class Indexer {
+public:
+    /// Returns false to stop the run.
+    using ProgressCallback = bool (*)(int done, int total, void* user);
+    using CanceledCallback = void (*)(void* user);
+    /// These two return the number of bytes moved.
+    using WriteCallback = size_t (*)(const void* bytes, size_t size, void* user);
+    using ReadCallback = size_t (*)(void* buffer, size_t size, void* user);
+
+    virtual ~Indexer() = default;
+
+    virtual bool init() = 0;
+    virtual void attachAnalyzer(Analyzer* analyzer) = 0;
+    virtual bool attachResource(nivu::TRVResource* resource) = 0;
+    virtual void detachResources() = 0;
+    virtual void index(const InkField& field) = 0;
+    /// Also stores the index, here in a file, below through a callback.
+    virtual void index(const InkField& field, const nivu::String& path) = 0;
+    virtual void index(const InkField& field, WriteCallback write, void* user, short option) = 0;
+    /// In the index held; the other two load one first.
+    virtual nivu::List<SearchResult> search(const InkField& field, const nivu::String& query) = 0;
+    virtual nivu::List<SearchResult> search(const InkField& field, const nivu::String& query,
+                                            const nivu::String& path) = 0;
+    virtual nivu::List<SearchResult> search(const InkField& field, const nivu::String& query,
+                                            ReadCallback read, void* user) = 0;
+    virtual void setIndexingProgressCallback(ProgressCallback callback, void* user) = 0;
+    virtual void setSearchProgressCallback(ProgressCallback callback, void* user) = 0;
+    virtual void setCanceledCallback(CanceledCallback callback, void* user) = 0;
+    virtual void cancel(bool canceled) = 0;
+    virtual bool canceled() const = 0;
+    /// The name in log lines.
+    virtual void setId(const nivu::String& id) { this->id = id; }
+
+protected:
+    nivu::String id;
+};
+
+/// What the engine's factories hand out.
+class HandwritingIndexer : public virtual Indexer {};
+
+}  // namespace kx

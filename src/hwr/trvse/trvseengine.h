@@ -1,0 +1,27 @@
+#pragma once
+
+#include "hwr/factory.h"
+
+namespace kx {
+
+/// The recognition side's engine. Resource operations take the factory's resources lock.
+class TRVSEEngine : public Engine {
+public:
+    bool init() override;
+    HandwritingRecognizer* createHandwritingRecognizer() override;
+    HandwritingRecognizer* createCalcRecognizer() override;
+    HandwritingRecognizer* createShapeRecognizer() override;
+    HandwritingIndexer* createHandwritingIndexer() override;
+    Analyzer* createAnalyzer() override;
+
+    nivu::TRVResource* loadResourceFromFile(const nivu::String& path) override;
+    int getResourceType(const nivu::TRVResource& resource) const override;
+    bool releaseResources() override;
+
+    _kxReference* loadCharsetFromFile(const nivu::String& path);
+    _kxReference* createCharset(const nivu::String& name);
+};
+
+std::ostream& operator<<(std::ostream& stream, const TRVSEEngine& engine);
+
+}  // namespace kx
