@@ -21,13 +21,9 @@ constinit std::atomic<std::uint32_t> activeFilter{0};
 constinit std::atomic<bool> timings{false};
 constinit thread_local std::uint32_t mutedTypes = 0;
 
-TimeStamp now() {
-    return TimeStamp(static_cast<std::int64_t>(jf_time_get_wall_time() * 1000));
-}
-
 /// Wall clock in milliseconds.
 std::atomic<std::int64_t>& timeRef() {
-    static std::atomic<std::int64_t> reference{now().milliseconds()};
+    static std::atomic<std::int64_t> reference{TimeStamp().milliseconds()};
     return reference;
 }
 // Time counts from the loading of the library, not from the first record.
@@ -62,10 +58,8 @@ std::ostream& operator<<(std::ostream& stream, const String& text) {
 }
 
 std::ostream& operator<<(std::ostream& stream, const Char& character) {
-    stream << '\'';
-    for (std::uint32_t bytes = character.packed(); bytes != 0; bytes >>= 8)
-        stream << static_cast<char>(bytes & 0xFF);
-    return stream << '\'';
+    // Up to its first zero byte: a null character must not cut the log line.
+    return stream << '\'' << String(character).c_str() << '\'';
 }
 
 std::ostream& operator<<(std::ostream& stream, const Point& point) {
@@ -87,7 +81,7 @@ Log::Log(Type type) {
     record = new Priv;
     record->type = type;
     if (isTimingsEnabled())
-        record->stream << now();
+        record->stream << TimeStamp();
 }
 
 Log::Log(const Log& other) : record(other.record) {
@@ -157,7 +151,7 @@ void Log::enableTimings(bool enabled) {
 }
 
 void Log::setTimings(bool enabled) {
-    timeRef() = now().milliseconds();
+    timeRef() = TimeStamp().milliseconds();
     timings = enabled;
 }
 
@@ -186,7 +180,7 @@ String Log::getSerializationFilePath() {
 void Log::trace(const char* format, va_list arguments) {
     if (isTimingsEnabled()) {
         std::ostringstream prefix;
-        prefix << now();
+        prefix << TimeStamp();
         jf_printf("%s", prefix.str().c_str());
     }
     jf_vprintf(format, arguments);

@@ -3,14 +3,8 @@
 #include <android/log.h>
 #include <sys/time.h>
 
+#include <algorithm>
 #include <cstdio>
-#include <vector>
-
-namespace {
-
-constexpr int debugPriority = 3;
-
-}  // namespace
 
 int jf_printf(const char* format, ...) {
     va_list arguments;
@@ -21,20 +15,10 @@ int jf_printf(const char* format, ...) {
 }
 
 int jf_vprintf(const char* format, va_list arguments) {
-    char shortText[1024];
-    va_list again;
-    va_copy(again, arguments);
-    const int length = std::vsnprintf(shortText, sizeof(shortText), format, arguments);
-    if (length < static_cast<int>(sizeof(shortText))) {
-        if (length >= 0)
-            __android_log_write(debugPriority, "NIVU", shortText);
-    } else {
-        std::vector<char> text(static_cast<size_t>(length) + 1);
-        std::vsnprintf(text.data(), text.size(), format, again);
-        __android_log_write(debugPriority, "NIVU", text.data());
-    }
-    va_end(again);
-    return length;
+    const std::string text = nivu::vformat(format, arguments);
+    constexpr int debugPriority = 3;
+    __android_log_write(debugPriority, "NIVU", text.c_str());
+    return static_cast<int>(text.size());
 }
 
 double jf_time_get_wall_time() {
@@ -44,6 +28,17 @@ double jf_time_get_wall_time() {
 }
 
 namespace nivu {
+
+std::string vformat(const char* format, va_list arguments) {
+    va_list measured;
+    va_copy(measured, arguments);
+    const int length = std::vsnprintf(nullptr, 0, format, measured);
+    va_end(measured);
+    std::string text(static_cast<std::size_t>(std::max(length, 0)), '\0');
+    if (length > 0)
+        std::vsnprintf(text.data(), text.size() + 1, format, arguments);
+    return text;
+}
 
 void reportAssertion(const char* source, int line) {
     jf_printf("\n%s(%d): assertion detected\n", source, line);

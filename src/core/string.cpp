@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdarg>
-#include <cstdio>
 #include <cstdlib>
 #include <sstream>
 #include <string_view>
@@ -10,6 +9,7 @@
 #include <vector>
 
 #include "core/hash.h"
+#include "core/portable.h"
 
 namespace nivu {
 namespace {
@@ -57,17 +57,6 @@ std::string bytesOf(Char character) {
     for (int i = character.byteCount(); i > 0; --i, word >>= 8)
         bytes.push_back(static_cast<char>(word & 0xFF));
     return bytes;
-}
-
-std::string vformat(const char* format, va_list arguments) {
-    va_list measured;
-    va_copy(measured, arguments);
-    const int length = std::vsnprintf(nullptr, 0, format, measured);
-    va_end(measured);
-    std::string text(static_cast<std::size_t>(std::max(length, 0)), '\0');
-    if (length > 0)
-        std::vsnprintf(text.data(), text.size() + 1, format, arguments);
-    return text;
 }
 
 /// A negative width aligns left; a negative precision means printf's own.

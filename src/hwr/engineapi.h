@@ -343,7 +343,7 @@ struct AttachmentInterface {
 
 struct CompilationInterface {
     static constexpr int32_t number = 153;
-    NotCalled operation0;
+    NotCalled operation0 = nullptr;
     /// Readies a lexicon for use; it takes no words after that.
     bool (*compile)(Reference engine, Reference lexicon, kxProgressCallback* progress, void* user);
 };
@@ -362,7 +362,7 @@ struct RunInterface {
 
 struct LabeledCandidatesInterface {
     static constexpr int32_t number = 166;
-    NotCalled operation0;
+    NotCalled operation0 = nullptr;
     bool (*add)(Reference engine, Reference candidates, Reference charset, const _kxString* label,
                 float score);
 };
@@ -403,7 +403,7 @@ struct TextInputInterface {
                                     float ascenderShift, float descenderShift);
     bool (*addStroke)(Reference engine, Reference input, const float* x, int32_t strideX,
                       const float* y, int32_t strideY, int32_t pointCount);
-    NotCalled operation13;
+    NotCalled operation13 = nullptr;
     /// A known character; a blank has an empty box.
     bool (*addCharacter)(Reference engine, Reference input, Reference candidates, float x, float y,
                          float width, float height);
@@ -416,17 +416,17 @@ struct LexiconInterface {
 
 struct SubsetKnowledgeInterface {
     static constexpr int32_t number = 352;
-    NotCalled operation0;
+    NotCalled operation0 = nullptr;
     bool (*enableAllCharacters)(Reference engine, Reference subset);
-    NotCalled operation2;
-    NotCalled operation3;
+    NotCalled operation2 = nullptr;
+    NotCalled operation3 = nullptr;
     bool (*disableCharacter)(Reference engine, Reference subset, Reference charset,
                              const _kxString* character);
 };
 
 struct TextResultInterface {
     static constexpr int32_t number = 354;
-    NotCalled operation0;
+    NotCalled operation0 = nullptr;
     /// The hypotheses for the whole text.
     Reference (*candidates)(Reference engine, Reference result);
 };
@@ -448,7 +448,7 @@ struct SegmentIteratorInterface {
     bool (*next)(Reference engine, Reference iterator);
     bool (*inputRange)(Reference engine, Reference iterator, _kxInputRange* range);
     int32_t (*selectedCandidate)(Reference engine, Reference iterator);
-    NotCalled operation4;
+    NotCalled operation4 = nullptr;
     Reference (*candidates)(Reference engine, Reference iterator);
 };
 
@@ -461,8 +461,8 @@ struct TextLinesInterface {
 /// Present when the engine recognises text.
 struct AlphabetKnowledgeInterface {
     static constexpr int32_t number = 400;
-    NotCalled operation0;
-    NotCalled operation1;
+    NotCalled operation0 = nullptr;
+    NotCalled operation1 = nullptr;
     /// -1 when the alphabet cannot write the label, else 0.
     int32_t (*canProduce)(Reference engine, Reference knowledge, Reference charset,
                           const _kxString* label);
@@ -476,7 +476,7 @@ struct TextRecognizerInterface {
 
 struct TextTaggerInterface {
     static constexpr int32_t number = 403;
-    NotCalled operation0;
+    NotCalled operation0 = nullptr;
     bool (*setSensitivity)(Reference engine, Reference tagger, int32_t kind, float sensitivity);
     Reference (*tags)(Reference engine, Reference tagger);
 };
@@ -508,7 +508,7 @@ struct FinderInterface {
 
 struct SearchResultInterface {
     static constexpr int32_t number = 902;
-    NotCalled operation0;
+    NotCalled operation0 = nullptr;
     Reference (*occurrences)(Reference engine, Reference result);
 };
 
@@ -528,7 +528,7 @@ struct AnalyzerInputInterface {
     bool (*addStroke)(Reference engine, Reference input, const float* x, int32_t strideX,
                       const float* y, int32_t strideY, int32_t pointCount);
     int32_t (*resultCount)(Reference engine, Reference input);
-    NotCalled operation3;
+    NotCalled operation3 = nullptr;
     /// 1 text, 2 no text, 3 underline, 4 table line, 5 shape.
     int32_t (*tag)(Reference engine, Reference input, int32_t unit);
     float (*confidence)(Reference engine, Reference input, int32_t unit);
@@ -551,15 +551,15 @@ struct ShapeDocumentInterface {
     bool (*clear)(Reference engine, Reference document);
     bool (*addStroke)(Reference engine, Reference document, const float* x, int32_t strideX,
                       const float* y, int32_t strideY, int32_t pointCount);
-    NotCalled operation2;
-    NotCalled operation3;
-    NotCalled operation4;
+    NotCalled operation2 = nullptr;
+    NotCalled operation3 = nullptr;
+    NotCalled operation4 = nullptr;
     int32_t (*segmentCount)(Reference engine, Reference document);
     Reference (*segment)(Reference engine, Reference document, int32_t index);
-    NotCalled operation7;
-    NotCalled operation8;
-    NotCalled operation9;
-    NotCalled operation10;
+    NotCalled operation7 = nullptr;
+    NotCalled operation8 = nullptr;
+    NotCalled operation9 = nullptr;
+    NotCalled operation10 = nullptr;
     bool (*setCoordinateResolution)(Reference engine, Reference document, float resolution);
 };
 
@@ -615,8 +615,8 @@ struct MathInputInterface {
                       const float* y, int32_t strideY, int32_t pointCount);
     bool (*addCharacter)(Reference engine, Reference input, Reference candidates, float x, float y,
                          float width, float height);
-    NotCalled operation3;
-    NotCalled operation4;
+    NotCalled operation3 = nullptr;
+    NotCalled operation4 = nullptr;
     int32_t (*hasResult)(Reference engine, Reference input);
     Reference (*root)(Reference engine, Reference input);
 };
@@ -629,22 +629,22 @@ struct MathRecognizerInterface {
 
 struct MathTerminalNodeInterface {
     static constexpr int32_t number = 5104;
-    NotCalled operation0;
+    NotCalled operation0 = nullptr;
     int32_t (*itemCount)(Reference engine, Reference node);
     bool (*item)(Reference engine, Reference node, int32_t index, _kxMathItem* item);
-    NotCalled operation3;
+    NotCalled operation3 = nullptr;
     bool (*label)(Reference engine, Reference node, int32_t candidate, Reference charset,
                   _kxString* label);
-    NotCalled operation5;
+    NotCalled operation5 = nullptr;
     int32_t (*selectedCandidate)(Reference engine, Reference node);
 };
 
 struct MathChoiceNodeInterface {
     static constexpr int32_t number = 5105;
-    NotCalled operation0;
-    NotCalled operation1;
-    NotCalled operation2;
-    NotCalled operation3;
+    NotCalled operation0 = nullptr;
+    NotCalled operation1 = nullptr;
+    NotCalled operation2 = nullptr;
+    NotCalled operation3 = nullptr;
     Reference (*alternative)(Reference engine, Reference node, int32_t index);
     /// -1: none.
     int32_t (*selectedAlternative)(Reference engine, Reference node);
@@ -665,23 +665,23 @@ struct EnvironmentCharset;
 struct Environment;
 
 struct EnvironmentFunctions {
-    NotCalled operation0;
-    NotCalled operation1;
+    NotCalled operation0 = nullptr;
+    NotCalled operation1 = nullptr;
     EnvironmentType* (*type)(Environment* environment, int32_t number);
-    NotCalled operation3;
-    NotCalled operation4;
-    NotCalled operation5;
+    NotCalled operation3 = nullptr;
+    NotCalled operation4 = nullptr;
+    NotCalled operation5 = nullptr;
     const void* (*interface)(Environment* environment, int32_t number);
-    NotCalled operation7;
-    NotCalled operation8;
-    NotCalled operation9;
-    NotCalled operation10;
-    NotCalled operation11;
-    NotCalled operation12;
-    NotCalled operation13;
-    NotCalled operation14;
-    NotCalled operation15;
-    NotCalled operation16;
+    NotCalled operation7 = nullptr;
+    NotCalled operation8 = nullptr;
+    NotCalled operation9 = nullptr;
+    NotCalled operation10 = nullptr;
+    NotCalled operation11 = nullptr;
+    NotCalled operation12 = nullptr;
+    NotCalled operation13 = nullptr;
+    NotCalled operation14 = nullptr;
+    NotCalled operation15 = nullptr;
+    NotCalled operation16 = nullptr;
     EnvironmentObject* (*createObject)(Environment* environment, EnvironmentType* type);
     void (*releaseObject)(Environment* environment, EnvironmentObject* object);
 };
@@ -730,9 +730,9 @@ struct TextData {
 };
 
 struct TextDecoder {
-    NotCalled operation0;
-    NotCalled operation1;
-    NotCalled operation2;
+    NotCalled operation0 = nullptr;
+    NotCalled operation1 = nullptr;
+    NotCalled operation2 = nullptr;
     /// The code point at the position, which moves past it.
     uint32_t (*next)(Environment* environment, const TextData* text, TextPosition* position);
 };
@@ -753,24 +753,24 @@ static_assert(offsetof(Environment, core) == 32 && offsetof(EngineRecord, enviro
 
 struct EnvironmentTextInterface {
     static constexpr int32_t number = 34;
-    NotCalled operation0;
+    NotCalled operation0 = nullptr;
     void (*prepare)(Environment* environment, EnvironmentObject* text);
     void (*setContent)(Environment* environment, EnvironmentObject* text,
                        const EnvironmentTextRecord* content, EnvironmentCharset* charset);
-    NotCalled operation3;
-    NotCalled operation4;
-    NotCalled operation5;
-    NotCalled operation6;
-    NotCalled operation7;
-    NotCalled operation8;
-    NotCalled operation9;
+    NotCalled operation3 = nullptr;
+    NotCalled operation4 = nullptr;
+    NotCalled operation5 = nullptr;
+    NotCalled operation6 = nullptr;
+    NotCalled operation7 = nullptr;
+    NotCalled operation8 = nullptr;
+    NotCalled operation9 = nullptr;
     /// At the start of the text; good until the text changes or goes.
     ClusterIterator (*clusters)(Environment* environment, EnvironmentObject* text);
 };
 
 struct EnvironmentCharsetInterface {
     static constexpr int32_t number = 36;
-    NotCalled operation0;
+    NotCalled operation0 = nullptr;
     EnvironmentCharset* (*charset)(Environment* environment, const char* name);
 };
 
@@ -778,12 +778,12 @@ struct CharacterInterface {
     static constexpr int32_t number = 96;
     /// 9: virama.
     int32_t (*combiningClass)(uint32_t codePoint);
-    NotCalled operation1;
-    NotCalled operation2;
-    NotCalled operation3;
+    NotCalled operation1 = nullptr;
+    NotCalled operation2 = nullptr;
+    NotCalled operation3 = nullptr;
     /// 1 CR, 2 LF, 4 Control, 8 Extend, 16 L, 32 V, 64 T, 128 LV, 256 LVT.
     uint32_t (*graphemeBreakBits)(uint32_t codePoint);
-    NotCalled operation5;
+    NotCalled operation5 = nullptr;
     /// Scripts 15, 21 and 53 join consonants over a virama.
     int32_t (*script)(uint32_t codePoint);
 };

@@ -1,0 +1,8 @@
+#include "module.h"
+
+namespace kelantor {
+
+extern const Module analyzerModule;
+const Module analyzerModule = {{}, {}};
+
+}  // namespace kelantor

@@ -1,0 +1,8 @@
+#include "module.h"
+
+namespace kelantor {
+
+extern const Module searchModule;
+const Module searchModule = {{}, {}};
+
+}  // namespace kelantor
