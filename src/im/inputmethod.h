@@ -1,0 +1,163 @@
+#pragma once
+
+#include <memory>
+
+#include "im/inputmethodconfig.h"
+#include "ink/inkfield.h"
+
+namespace kx {
+
+class InputMethodListener;
+class InputMethodPrivate;
+
+/// Takes pen events and strokes, on any thread, and keeps the recognised field.
+///
+/// Copies share one driver; the last one deletes it. Without a driver every operation does nothing
+/// and gives an empty result.
+class InputMethod {
+public:
+    /// A lower code hides a higher one.
+    enum class Error {
+        None = 0,
+        EngineNotLoaded = 1,
+        EngineNotInitialized = 2,
+        NotConfigured = 4,
+        UnsuitableConfiguration = 5,
+        ResourceNotLoaded = 6,
+        MissingAlphabetKnowledge = 7,
+        UnsuitableAlphabetKnowledge = 8,
+        MalformedInput = 9,
+        ThreadNotStarted = 10
+    };
+    /// What can be switched on and off, and has a callback.
+    enum class Gesture : unsigned int {
+        Space = 1,
+        Backspace = 2,
+        Return = 4,
+        SingleTap = 8,
+        Insert = 16,
+        Join = 32,
+        Erase = 64,
+        Selection = 128,
+        Overwrite = 256,
+        Unnamed = 512,  ///< read in the oracle's decisions only
+        Underline = 1024,
+        Junction = 2048,
+        Perpendicular = 4096,
+        Parallel = 8192,
+        Length = 16384,
+        Angle = 32768,
+        All = 65535
+    };
+    /// The shape of the last gesture.
+    enum class GestureType {
+        NotAGesture = 0,
+        StrikeThrough = 1,
+        ScratchOut = 2,
+        VerticalCut = 4,
+        VerticalCut2 = 8,
+        JoinLink = 16,
+        Selection = 32,
+        Overwrite = 64,
+        PigTail = 128,
+        Backspace = 256,
+        Space = 512,
+        Return = 1024,
+        Underline = 2048,
+        Junction = 4096,
+        Perpendicular = 8192,
+        Parallel = 16384,
+        Length = 32768,
+        Angle = 65536
+    };
+
+    virtual ~InputMethod();
+
+    /// Replaces the worker; the outcome reaches the listener's `configured` before this returns.
+    void setConfig(const InputMethodConfig& config);
+    InputMethodConfig config() const;
+    nivu::String name() const;
+    /// Not owned. Null: no notifications, and gestures do their default edits.
+    void setListener(InputMethodListener* listener) { this->listener = listener; }
+
+    void penDown();
+    void penMove(const nivu::Point& point);
+    void penAbort();
+    void penUp();
+    void penUp(nivu::SharedPtr<InkItemUserParams> userParams,
+               InkItemUserParamsListener* userParamsListener);
+    void addStroke(const InkItem& stroke);
+    void addStrokes(const nivu::List<InkItem>& strokes);
+    /// Comes back through the listener's `flowSync` once the strokes before it are done.
+    void setFlowMarker(int marker);
+    void setField(const InkField& field);
+    InkField field() const;
+
+    void enableGestures(nivu::Flags<Gesture> gestures);
+    void disableGestures(nivu::Flags<Gesture> gestures);
+    nivu::Flags<Gesture> gestureSet() const;
+    GestureType gestureType() const;
+    nivu::List<InkItem> gestureStrokes() const;
+
+    /// Block until nothing is left to do, and until the next recognition result. Not for
+    /// callbacks.
+    void waitIdle();
+    void waitReco();
+
+    bool contains(const nivu::Point& point) const;
+    bool failed() const;
+    Error errorCode() const;
+    nivu::String errorString() const;
+    static nivu::String errorCodeToString(Error error);
+    static nivu::String gestureName(Gesture gesture);
+    static nivu::String gestureTypeName(GestureType type);
+
+    // The edits that gestures do by default: each returns the edited field.
+    virtual InkField defaultSpaceGesture(const InkField& field);
+    virtual InkField defaultBackspaceGesture(const InkField& field);
+    virtual InkField defaultReturnGesture(const InkField& field, const InkLocation& location);
+    virtual InkField defaultSingleTapGesture(const InkField& field, const InkLocation& location);
+    virtual InkField defaultInsertGesture(const InkField& field, const InkLocation& location,
+                                          bool moveText);
+    virtual InkField defaultJoinGesture(const InkField& field, const InkLocation& location,
+                                        float margin);
+    virtual InkField defaultEraseGesture(const InkField& field, const InkRange& range,
+                                         bool moveText);
+    virtual InkField defaultOverwriteGesture(const InkField& field, const InkRange& range);
+    virtual InkField defaultSelectionGesture(const InkField& field, const InkRange& range);
+    virtual InkField defaultUnderlineGesture(const InkField& field, const InkRange& range);
+    virtual InkField defaultJunctionGesture(const InkField& field, const InkRange& range);
+    virtual InkField defaultPerpendicularGesture(const InkField& field, const InkRange& range);
+    virtual InkField defaultParallelGesture(const InkField& field, const InkRange& range);
+    virtual InkField defaultAngleGesture(const InkField& field, const InkRange& range);
+    virtual InkField defaultLengthEqualityGesture(const InkField& field, const InkRange& range);
+
+    // Called by the driver; without a listener the gestures do their default edits.
+    void notifyConfigured(Error error);
+    void notifyProgress(int done, int total);
+    void notifyUpdate();
+    void notifyFlowSync(int marker);
+    void notifySpaceGesture();
+    void notifyBackspaceGesture();
+    void notifyReturnGesture(const InkLocation& location);
+    void notifySingleTapGesture(const InkLocation& location);
+    void notifyInsertGesture(const InkLocation& location);
+    void notifyJoinGesture(const InkLocation& location);
+    void notifyEraseGesture(const InkRange& range);
+    void notifyOverwriteGesture(const InkRange& range);
+    void notifySelectionGesture(const InkRange& range);
+    void notifyUnderlineGesture(const InkRange& range);
+    void notifyJunctionGesture(const InkRange& range);
+    void notifyPerpendicularGesture(const InkRange& range);
+    void notifyAngleGesture(const InkRange& range);
+    void notifyParallelGesture(const InkRange& range);
+    void notifyLengthGesture(const InkRange& range);
+
+protected:
+    InputMethod() = default;
+
+    std::shared_ptr<InputMethodPrivate> d;  ///< made by the derived class
+    InputMethodListener* listener = nullptr;
+};
+
+}  // namespace kx

@@ -1,0 +1,178 @@
+#pragma once
+
+#include <atomic>
+#include <mutex>
+
+#include "im/editlistener.h"
+#include "im/inputmethodrecognizer.h"
+#include "im/sequencer.h"
+
+namespace kx {
+
+class InputMethodThread;
+
+/// A host's hook to watch the state changes.
+class InputMethodPrivateListener {
+public:
+    virtual void stateChange(Sequencer::SequencerState before, Sequencer::SequencerState now,
+                             const ProcessingInfo& info) = 0;
+
+protected:
+    ~InputMethodPrivateListener() = default;
+};
+
+/// The driver behind an input method: collects pen points, connects sequencer, oracle, recogniser
+/// and worker thread, and reports to the facade.
+///
+/// Locks, in the order in which they are taken: the order mutex, then the sequencer's or the
+/// mailbox's. None is held during a callback of the application or while a thread is joined.
+class InputMethodPrivate : public SequencerListener,
+                           public EditListener,
+                           public InputMethodRecognizerListener {
+public:
+    InputMethodPrivate(const nivu::String& name, InputMethod* inputMethod);
+    virtual ~InputMethodPrivate();
+    InputMethodPrivate(const InputMethodPrivate&) = delete;
+    InputMethodPrivate& operator=(const InputMethodPrivate&) = delete;
+
+    /// The common step: stops the old worker, checks and stores the configuration. A derived
+    /// driver calls it first and then builds its four components.
+    virtual void setConfig(const InputMethodConfig& config);
+
+    void penDown();
+    void penMove(const nivu::Point& point);
+    void penAbort();
+    void penUp(nivu::SharedPtr<InkItemUserParams> userParams,
+               InkItemUserParamsListener* userParamsListener);
+    void addStroke(const InkItem& stroke);
+    void addStrokes(const nivu::List<InkItem>& strokes);
+    void setFlowMarker(int marker);
+    void setField(const InkField& field);
+    InkField field() const;
+    void enableGestures(nivu::Flags<InputMethod::Gesture> gestures);
+    void disableGestures(nivu::Flags<InputMethod::Gesture> gestures);
+    nivu::Flags<InputMethod::Gesture> gesturesEnabled() const;
+    InputMethod::GestureType gestureType() const;
+    nivu::List<InkItem> gestureStrokes() const;
+    void waitIdle();
+    void waitReco();
+    void setListener(InputMethodPrivateListener* listener) { this->listener = listener; }
+
+    InputMethod::Error errorCode() const;
+    nivu::String errorMessage() const;
+    const nivu::String& id() const { return name; }
+    InputMethodConfig currentConfig() const;
+
+    // The edits of gestures for which no listener is set: each reads the field and puts it back.
+    void defaultSpaceGesture();
+    void defaultBackspaceGesture();
+    void defaultReturnGesture(const InkLocation& location);
+    void defaultSingleTapGesture(const InkLocation& location);
+    void defaultInsertGesture(const InkLocation& location);
+    void defaultJoinGesture(const InkLocation& location);
+    void defaultEraseGesture(const InkRange& range);
+    void defaultOverwriteGesture(const InkRange& range);
+    void defaultSelectionGesture(const InkRange& range);
+    void defaultUnderlineGesture(const InkRange& range);
+    void defaultJunctionGesture(const InkRange& range);
+    void defaultPerpendicularGesture(const InkRange& range);
+    void defaultAngleGesture(const InkRange& range);
+    void defaultParallelGesture(const InkRange& range);
+    void defaultLengthEqualityGesture(const InkRange& range);
+
+    // The edits themselves, on the worker thread or the application's.
+    virtual InkField defaultSpaceGesture(const InkField& field) = 0;
+    virtual InkField defaultBackspaceGesture(const InkField& field) = 0;
+    virtual InkField defaultReturnGesture(const InkField& field, const InkLocation& location) = 0;
+    virtual InkField defaultSingleTapGesture(const InkField& field,
+                                             const InkLocation& location) = 0;
+    virtual InkField defaultInsertGesture(const InkField& field, const InkLocation& location,
+                                          bool moveText) = 0;
+    virtual InkField defaultJoinGesture(const InkField& field, const InkLocation& location,
+                                        float margin) = 0;
+    virtual InkField defaultEraseGesture(const InkField& field, const InkRange& range,
+                                         bool moveText) = 0;
+    virtual InkField defaultOverwriteGesture(const InkField& field, const InkRange& range) = 0;
+    virtual InkField defaultSelectionGesture(const InkField& field, const InkRange& range) = 0;
+    virtual InkField defaultUnderlineGesture(const InkField& field, const InkRange& range) = 0;
+    virtual InkField defaultJunctionGesture(const InkField& field, const InkRange& range) = 0;
+    virtual InkField defaultPerpendicularGesture(const InkField& field, const InkRange& range) = 0;
+    virtual InkField defaultAngleGesture(const InkField& field, const InkRange& range) = 0;
+    virtual InkField defaultParallelGesture(const InkField& field, const InkRange& range) = 0;
+    virtual InkField defaultLengthEqualityGesture(const InkField& field, const InkRange& range) = 0;
+    /// Whether the field suits the input method; stores an error when it does not.
+    virtual bool validate(const InkField& field) = 0;
+
+    void sequencerConfigured(Sequencer* sequencer, InputMethod::Error error,
+                             const nivu::String& message) override;
+    void sequencerTagsUpdate(const InkField& field, bool forced) override;
+    void sequencerTagsDispatch(const nivu::List<InkItem>& strokes) override;
+    void sequencerScheduleTagsUpdate(int milliseconds) override;
+    void sequencerPauseTagsUpdate(int milliseconds) override;
+    void sequencerResumeTagsUpdate() override;
+    void sequencerCancelRecoUpdate() override;
+    void sequencerCancelTaggingTimers() override;
+    void sequencerUpdate(bool idle) override;
+    void sequencerStateChange(Sequencer::SequencerState before, Sequencer::SequencerState now,
+                              const ProcessingInfo& info) override;
+
+    void oracleConfigured(EditOracle* oracle, InputMethod::Error error,
+                          const nivu::String& message) override;
+    void oracleTagsUpdate(const InkField& field, int pendingStrokeCount, int retagDelayMs) override;
+    void oracleAppend(const InkField& field) override;
+    void oracleGesture(const InkField& field, const nivu::String& label,
+                       const InkLocation& location) override;
+    void oracleSingleTap(const InkField& field, const InkLocation& location) override;
+    void oracleInsert(const InkField& field, const InkLocation& location) override;
+    void oracleJoin(const InkField& field, const InkLocation& location) override;
+    void oracleErase(const InkField& field, const InkRange& range) override;
+    void oracleOverwrite(const InkField& field, const InkRange& range) override;
+    void oracleSelection(const InkField& field, const InkRange& range) override;
+    void oracleUnderline(const InkField& field, const InkRange& range) override;
+    void oracleJunction(const InkField& field, const InkRange& range) override;
+    void oraclePerpendicular(const InkField& field, const InkRange& range) override;
+    void oracleAngle(const InkField& field, const InkRange& range) override;
+    void oracleParallel(const InkField& field, const InkRange& range) override;
+    void oracleLength(const InkField& field, const InkRange& range) override;
+    void oracleDelay(int milliseconds) override;
+    void oracleTimeout() override;
+    void oracleFlowSync(int marker) override;
+
+    void recognizerConfigured(InputMethodRecognizer* recognizer, InputMethod::Error error,
+                              const nivu::String& message) override;
+    void recognizerProgress(int done, int total) override;
+    void recognizerResult(const InkField& merged) override;
+
+protected:
+    /// Keeps a lower code that is already stored.
+    void setError(InputMethod::Error error, const nivu::String& message);
+    /// Clears a stored code that is at least this one.
+    void clearError(InputMethod::Error error);
+    /// The one way to the application's `configured`.
+    void notifyConfigured(InputMethod::Error error, const nivu::String& message);
+    /// False when ignored, or without a sequencer.
+    bool sequencerRequest(UpdateRequest* request);
+
+    nivu::String name;
+    InputMethod* inputMethod;
+    InputMethodConfig config;  ///< oracle and recogniser read it while the worker runs
+
+    // Owned, but made and deleted by the derived driver: worker first, sequencer last.
+    InputMethodThread* thread = nullptr;
+    EditOracle* oracle = nullptr;
+    InputMethodRecognizer* recognizer = nullptr;
+    Sequencer* sequencer = nullptr;
+
+private:
+    mutable std::mutex errorMutex;  ///< guards the two fields below
+    InputMethod::Error storedError = InputMethod::Error::None;
+    nivu::String storedMessage;
+
+    std::atomic<nivu::Flags<InputMethod::Gesture>> enabledGestures;
+    InputMethodPrivateListener* listener = nullptr;
+
+    nivu::Path penPath;  ///< the stroke being written
+    nivu::TimeStamp penDownTime{0};
+};
+
+}  // namespace kx

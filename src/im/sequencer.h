@@ -1,0 +1,112 @@
+#pragma once
+
+#include <mutex>
+
+#include "im/inputmethod.h"
+
+namespace kx {
+
+class SequencerListener;
+
+/// One request to the sequencer. The caller owns it; answers are written into it.
+struct UpdateRequest {
+    enum Type {
+        InvalidRequest = 0,
+        Stop,
+        Start,
+        PenDown,
+        PenAbort,
+        PenUp,
+        FieldGet,
+        FieldPut,
+        TaggingPause,
+        TaggingTimeout,
+        TaggingDone,
+        RecoDone,
+        CheckingDone
+    };
+
+    Type type = InvalidRequest;
+    int pauseMs = 0;
+    nivu::List<InkItem> strokes;
+    InkField field;  ///< in, or out for `FieldGet`
+    bool idle = false;
+    int dispatchedCount = 0;  ///< strokes that the oracle reports with its field
+    int retagDelayMs = 0;     ///< 0: no tagging again
+};
+
+/// Counts that go with the change from tagging to recognition.
+struct ProcessingInfo {
+    int segmentItemCount = 0;
+    int pendingStrokeCount = 0;
+    int recognitionStrokeCount = 0;
+};
+
+/// The state machine that puts what the application does and what the worker finds in one order,
+/// and keeps the current field. One request at a time; the listener is called after unlocking.
+class Sequencer {
+public:
+    enum SequencerState { Stopped = 0, Idle, Recognizing, CheckingListener, Paused, Tagging };
+    enum Notification {
+        TagsUpdate = 1,
+        TagsDispatch = 2,
+        PauseTagsUpdate = 4,
+        ResumeTagsUpdate = 8,
+        CancelRecoUpdate = 16,
+        ScheduleTagsUpdate = 32,
+        CancelTaggingTimers = 64,
+        Update = 128,
+        IdleUpdate = 256,
+        StateChange = 512,
+        Ignored = 1024,
+        ForcedTagsUpdate = 2048
+    };
+
+    /// The listener is not owned.
+    explicit Sequencer(SequencerListener* listener);
+    Sequencer(const Sequencer&) = delete;
+    Sequencer& operator=(const Sequencer&) = delete;
+
+    void init();
+    /// False when the state ignores the request.
+    bool processRequest(UpdateRequest* request);
+
+private:
+    struct SequencerData {
+        SequencerState state = Stopped;
+        bool penDown = false;
+        nivu::List<InkItem> busyStrokes;  ///< arrived while the worker was busy
+        InkField field;
+
+        void setField(const InkField& field, bool keep);
+        void extendPendingStrokes(const nivu::List<InkItem>& strokes);
+    };
+
+    void setState(SequencerState state, nivu::Flags<Notification>& notifications);
+
+    SequencerData data;
+    SequencerListener* listener;
+    std::mutex mutex;  ///< guards `data`
+};
+
+class SequencerListener {
+public:
+    virtual void sequencerConfigured(Sequencer* sequencer, InputMethod::Error error,
+                                     const nivu::String& message) = 0;
+    virtual void sequencerTagsUpdate(const InkField& field, bool forced) = 0;
+    virtual void sequencerTagsDispatch(const nivu::List<InkItem>& strokes) = 0;
+    virtual void sequencerScheduleTagsUpdate(int milliseconds) = 0;
+    virtual void sequencerPauseTagsUpdate(int milliseconds) = 0;
+    virtual void sequencerResumeTagsUpdate() = 0;
+    virtual void sequencerCancelRecoUpdate() = 0;
+    virtual void sequencerCancelTaggingTimers() = 0;
+    virtual void sequencerUpdate(bool idle) = 0;
+    virtual void sequencerStateChange(Sequencer::SequencerState before,
+                                      Sequencer::SequencerState now,
+                                      const ProcessingInfo& info) = 0;
+
+protected:
+    ~SequencerListener() = default;
+};
+
+}  // namespace kx
