@@ -17,7 +17,7 @@ struct CandidateData;
 /// parts, before anyone reads it.
 class Candidate : public nivu::CopyOnWriteData<CandidateData> {
 public:
-    enum Type {
+    enum Type : int {
         Sentence = 0,
         Word = 1,
         Char = 2,
@@ -42,7 +42,7 @@ public:
         Constraint = 25,
         Undefined = 26
     };
-    enum Flags {
+    enum Flags : int {
         NoFlags = 0,
         NoSeamlessGraft = 0x1  ///< never grafts seamlessly onto a neighbour
     };
@@ -57,6 +57,8 @@ public:
     const nivu::SharedPtr<nivu::Data>& typeParams() const;
     nivu::String label() const;
     Type type() const;
+    /// Of its sub-segments; what a leaf reads is known to its segment alone.
+    InkRange inkRange() const;
 
     void setResemblanceScore(float score);
     void setNormalizedRecognitionScore(float score);

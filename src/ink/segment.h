@@ -65,6 +65,8 @@ public:
     void setBaselineSkew(float skew);
     void setMidlineShift(float shift);
 
+    /// The same ink and metrics, nothing read into them.
+    Segment withoutCandidates() const;
     /// Wrapped one level up: a character becomes a word that holds it.
     Segment promoted() const;
     void split(const InkRange& range, Segment& inside, Segment& outside) const;

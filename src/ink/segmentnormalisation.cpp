@@ -1,0 +1,118 @@
+#include <cmath>
+#include <map>
+
+#include "ink/inkdebug.h"
+#include "ink/inkdump.h"
+#include "ink/segment.h"
+
+namespace kx {
+namespace {
+
+bool holds(const InkRange& ink, const ItemRange& range) {
+    const int index = ink.computeInsertIndex(range, 0);
+    return index < ink.rangeCount() && ink.rangeAt(index) == range;
+}
+
+void warnOfStrayInk(const Segment& part, const char* warning) {
+    if (!part.isEmpty() && !part.inkRange().has(InkItem::GuideBox))
+        InkDebug(nivu::Log::StrokeLoss) << warning << part;
+}
+
+/// The ink that the labelled sub-segments account for. Spaces and marks may only hold what stands
+/// for typed text.
+InkRange labelledInk(const Candidate& candidate) {
+    InkRange labelled;
+    for (const Segment& part : candidate.segments()) {
+        const Candidate reading = part.selectedCandidate();
+        const bool isTyped = part.is(InkItem::StringHolder) || part.is(InkItem::CharBox);
+        if (reading.isWhitespace() && !isTyped)
+            warnOfStrayInk(part, "WARNING, whitespace segment with non empty range !");
+        else if (reading.isBidiMarker() && !isTyped)
+            warnOfStrayInk(part, "WARNING, bidi marker segment with non empty range !");
+        else if (reading.isEmpty())
+            warnOfStrayInk(part, "WARNING, unlabelled segment with non empty range !");
+        else
+            labelled.append(part.inkRange());
+    }
+    return labelled;
+}
+
+/// The ink of the segment that a candidate gives to none of its labelled sub-segments: the dots
+/// and accents that the recogniser left over.
+InkRange unassignedInk(const Segment& segment, const Candidate& candidate) {
+    InkRange unassigned;
+    const InkRange labelled = labelledInk(candidate);
+    if (labelled.isEmpty())
+        return unassigned;
+    for (const ItemRange& range : segment.inkRange().ranges()) {
+        if (holds(labelled, range))
+            continue;
+        unassigned.append(range);
+        if (!range.is(InkItem::GuideBox))
+            InkDebug(nivu::Log::StrokeLoss) << "Ink : Unassigned diacritic detected" << range;
+    }
+    return unassigned;
+}
+
+/// For each item range the sub-segment that lies nearest along x, the first of several.
+nivu::List<int> nearestParts(const InkRange& ink, const nivu::List<Segment>& parts) {
+    nivu::List<int> owners;
+    if (ink.rangeCount() == 0)
+        return owners;
+    constexpr float farAway = std::numeric_limits<float>::max();
+    std::map<float, int> firstPartAt;
+    for (int i = 0; i < parts.size(); ++i) {
+        const float x = parts[i].inkRange().barycenter().x();
+        const bool takesPart = parts[i].is(InkItem::Stroke) && std::isfinite(x);
+        firstPartAt.emplace(takesPart ? x : farAway, i);
+    }
+    for (const ItemRange& range : ink.ranges()) {
+        const float x = range.item().barycenter().x();
+        auto nearest = firstPartAt.lower_bound(x);
+        if (nearest != firstPartAt.begin()) {
+            const auto left = std::prev(nearest);
+            const float leftDistance = x - left->first;
+            const float rightDistance = nearest == firstPartAt.end() ? farAway : nearest->first - x;
+            if (leftDistance < rightDistance ||
+                (leftDistance == rightDistance && left->second < nearest->second))
+                nearest = left;
+        }
+        owners.append(nearest->second);
+    }
+    return owners;
+}
+
+}  // namespace
+
+Segment Segment::normalized(const InkRange& ink, bool assignDiacritics) const {
+    nivu::List<Candidate> rebuilt;
+    for (const Candidate& candidate : candidates()) {
+        const InkRange unassigned = assignDiacritics ? unassignedInk(*this, candidate) : InkRange();
+        rebuilt.append(candidate.normalized(
+            unassigned, nearestParts(unassigned, candidate.segments()), assignDiacritics));
+    }
+
+    // Alternatives stay only where they read the same ink as the selected one.
+    const bool hasSelection = selectedIndex() >= 0 && selectedIndex() < rebuilt.size();
+    const Candidate reference = hasSelection ? rebuilt[selectedIndex()] : Candidate();
+    const InkRange readInk = reference.inkRange();
+    Segment result = withoutCandidates();
+    for (const Candidate& candidate : rebuilt) {
+        if (hasSelection && candidate == reference) {
+            result.append(candidate);
+            result.selectLastCandidate();
+        } else if (candidate.inkRange() == readInk) {
+            result.append(candidate);
+        }
+    }
+
+    result.setInkRange(readInk);
+    for (const ItemRange& range : inkRange().ranges()) {
+        if (!holds(result.inkRange(), range))
+            result.append(range);
+    }
+    result.append(ink);
+    return result;
+}
+
+}  // namespace kx

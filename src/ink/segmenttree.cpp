@@ -1,0 +1,247 @@
+#include "ink/inkdebug.h"
+#include "ink/inkdump.h"
+#include "ink/shapedata.h"
+#include "ink/treedata.h"
+
+namespace kx {
+namespace {
+
+constexpr float undefined = Segment::baselineUndefined;  // the same for all three metrics
+
+/// The segment over other ink, every candidate replaced by what `rebuild` makes of it.
+template <class Rebuild>
+Segment rebuilt(const Segment& segment, const InkRange& ink, Rebuild rebuild) {
+    Segment result = segment.withoutCandidates();
+    result.setInkRange(ink);
+    for (const Candidate& candidate : segment.candidates())
+        result.append(rebuild(candidate));
+    result.select(segment.selectedIndex());
+    return result;
+}
+
+/// A candidate one level up that holds the segment and counts as much as the given reading.
+Candidate wrapped(const Segment& segment, const Candidate& reading, Candidate::Type type) {
+    Candidate result = reading;
+    result.setType(type);
+    result.setTypeParams(nullptr);
+    result.setSegments({segment});
+    return result;
+}
+
+float joinedMetric(float left, float right) {
+    if (right == undefined)
+        return left;
+    return left == undefined ? right : (left + right) * 0.5f;
+}
+
+bool haveMatchingAlternatives(const Segment& left, const Segment& right) {
+    return left.selectedIndex() == right.selectedIndex() &&
+           std::ranges::equal(left.candidates(), right.candidates(), {},
+                              &Candidate::resemblanceScore, &Candidate::resemblanceScore);
+}
+
+float mappedBaseline(float baseline, const nivu::Transform& transform) {
+    return baseline == undefined ? undefined : transform.map(nivu::Point(0, baseline)).y();
+}
+
+float mappedSkew(float skew, const nivu::Transform& transform) {
+    if (nivu::floatEquals(transform.getYScale(), 0))
+        return 1;
+    return skew == undefined ? undefined : skew * transform.getScaleRatio();
+}
+
+float mappedShift(float shift, const nivu::Transform& transform) {
+    if (shift == undefined)
+        return undefined;
+    return transform.map(nivu::Point(0, shift)).y() - transform.map(nivu::Point()).y();
+}
+
+}  // namespace
+
+Segment Segment::fromCandidate(const Candidate& candidate) {
+    Segment result;
+    if (candidate.isEmpty())
+        return result;
+    const nivu::List<Segment>& parts = candidate.segments();
+    if (!parts.isEmpty()) {
+        result = parts.last().withoutCandidates();
+        result.setInkRange(candidate.inkRange());
+    } else if (!candidate.isWhitespace() && !candidate.isBidiMarker()) {
+        const int characters = candidate.label().length();
+        result.setInkRange(InkItem::createStringHolder(static_cast<unsigned int>(characters)));
+    }
+    result.append(candidate);
+    result.selectLastCandidate();
+    return result;
+}
+
+Segment Segment::fromLabel(const nivu::String& label, Candidate::Type type,
+                           Candidate::Flags flags) {
+    if (label.isEmpty())
+        return Segment();
+    Candidate candidate;
+    candidate.setLabel(label);
+    candidate.setType(type);
+    candidate.setFlags(flags);
+    return fromCandidate(candidate);
+}
+
+Segment Segment::withoutCandidates() const {
+    Segment result = *this;
+    result.detach();
+    result.data->candidates.clear();
+    result.data->selectedIndex = -1;
+    return result;
+}
+
+Segment Segment::promoted() const {
+    const Candidate selected = selectedCandidate();
+    const Candidate::Type type = selected.type();
+    const bool isCharacter = type == Candidate::Char;
+    const bool isPrimitive = type >= Candidate::Dot && type <= Candidate::Arc;
+    Segment result = withoutCandidates();
+    if (isCharacter || isPrimitive) {
+        const auto mixed =
+            isPrimitive ? ShapeData(ShapeData::Mixed).shared() : nivu::SharedPtr<nivu::Data>();
+        for (int i = 0; i < candidates().size(); ++i) {
+            Segment alternative = *this;
+            alternative.select(i);
+            Candidate candidate = wrapped(alternative, candidates()[i],
+                                          isCharacter ? Candidate::Word : Candidate::Shape);
+            candidate.setTypeParams(mixed);
+            result.append(candidate);
+        }
+        result.select(selectedIndex());
+    } else if (type == Candidate::Word ||
+               (type >= Candidate::Terminal && type <= Candidate::Constraint)) {
+        result.append(
+            wrapped(*this, selected,
+                    type == Candidate::Word ? Candidate::Sentence : Candidate::HorizontalPair));
+        result.selectLastCandidate();
+    } else {
+        return *this;
+    }
+    return result;
+}
+
+void Segment::split(const InkRange& range, Segment& inside, Segment& outside) const {
+    const Segment whole = *this;  // the caller may want one of the parts in its place
+    inside = outside = Segment();
+    if (!range.intersects(whole.inkRange())) {
+        outside = whole;
+        return;
+    }
+    InkRange inkInside, inkOutside;
+    whole.inkRange().split(range, inkInside, inkOutside);
+    inkInside = inkInside.isolatedForwardLigatureRemoved();
+    inkOutside = inkOutside.isolatedForwardLigatureRemoved();
+    const Segment bare = whole.withoutCandidates();
+    if (!inkOutside.isEmpty()) {
+        outside = bare;
+        outside.setInkRange(inkOutside);
+    }
+    if (!inkInside.isEmpty()) {
+        inside = bare;
+        inside.setInkRange(inkInside);
+    }
+
+    // What cannot be divided stays with the larger part.
+    const bool insideIsLarger = inkInside.length() > inkOutside.length();
+    for (int i = 0; i < whole.candidates().size(); ++i) {
+        const Candidate& candidate = whole.candidates()[i];
+        const auto appendTo = [&](Segment& side, const Candidate& piece, bool isLarger) {
+            if (piece.isEmpty() && !(candidate.isEmpty() && isLarger))
+                return;
+            side.append(piece);
+            if (i == whole.selectedIndex())
+                side.selectLastCandidate();
+        };
+        Candidate pieceInside, pieceOutside;
+        candidate.split(range, pieceInside, pieceOutside, insideIsLarger);
+        appendTo(outside, pieceOutside, !insideIsLarger);
+        appendTo(inside, pieceInside, insideIsLarger);
+    }
+}
+
+Segment Segment::grafted(const Segment& other, int depth) const {
+    Segment result;
+    result.setInkRange(inkRange().united(other.inkRange()));
+    result.setBaseline(joinedMetric(baseline(), other.baseline()));
+    result.setBaselineSkew(joinedMetric(baselineSkew(), other.baselineSkew()));
+    result.setMidlineShift(joinedMetric(midlineShift(), other.midlineShift()));
+
+    // Where the alternatives of the two do not belong together, those of one side stay, each
+    // joined to what the other side selects.
+    const bool matching = haveMatchingAlternatives(*this, other);
+    const bool thisSideStays = !candidates().isEmpty() &&
+                               (other.candidates().size() < 2 || other.timeStamp() < timeStamp());
+    const bool keepsThese = matching || thisSideStays;
+    const bool keepsOthers = matching || !thisSideStays;
+    const Segment& kept = keepsThese ? *this : other;
+    for (int i = 0; i < kept.candidates().size(); ++i) {
+        const Candidate first = keepsThese ? candidates()[i] : selectedCandidate();
+        const Candidate second = keepsOthers ? other.candidates()[i] : other.selectedCandidate();
+        result.append(first.grafted(second, depth));
+    }
+    result.select(kept.selectedIndex());
+    return result;
+}
+
+Segment Segment::mapped(const nivu::Transform& transform, nivu::List<InkItem>& cache) const {
+    Segment result =
+        rebuilt(*this, inkRange().mapped(transform, cache),
+                [&](const Candidate& candidate) { return candidate.mapped(transform, cache); });
+    result.setBaseline(mappedBaseline(baseline(), transform));
+    result.setBaselineSkew(mappedSkew(baselineSkew(), transform));
+    result.setMidlineShift(mappedShift(midlineShift(), transform));
+    return result;
+}
+
+Segment Segment::simplified(nivu::List<InkItem>& items, nivu::List<int>& offsets) const {
+    return rebuilt(*this, inkRange().simplified(items, offsets), [&](const Candidate& candidate) {
+        return candidate.simplified(items, offsets);
+    });
+}
+
+Segment Segment::timeShifted(long long milliseconds) const {
+    return rebuilt(*this, inkRange().timeShifted(milliseconds),
+                   [&](const Candidate& candidate) { return candidate.timeShifted(milliseconds); });
+}
+
+Segment Segment::mirrored() const {
+    return rebuilt(*this, inkRange(),
+                   [](const Candidate& candidate) { return candidate.mirrored(); });
+}
+
+Segment Segment::beautified(const InkRange& ink) const {
+    InkRange used;
+    Segment result = rebuilt(*this, InkRange(), [&](const Candidate& candidate) {
+        const Candidate rebased = candidate.beautified(ink);
+        used.append(rebased.inkRange());
+        return rebased;
+    });
+    result.setInkRange(used.isEmpty() ? ink : used);
+    return result;
+}
+
+Segment Segment::reorder(InkLayout::Order order) {
+    const Candidate selected = selectedCandidate();
+    if (selected.type() != Candidate::Word || selected.segments().isEmpty())
+        return *this;
+    const nivu::List<Segment> characters = selected.segments().sort(leftToRightBarycenterOrder);
+    if (!characters.first().selectedCandidate().label().firstChar().isArabicLetter())
+        return *this;
+
+    Candidate reordered;
+    reordered.setSegments(characters);
+    reordered.setType(Candidate::Word);
+    InkDebug(nivu::Log::InkFields)
+        << "Word \"" << selected.label()
+        << (order == InkLayout::LeftToRight ? "\" is now in the following visual order: "
+                                            : "\" is now in the following BIDI order: ")
+        << reordered.label();
+    replaceAt(selectedIndex(), reordered);
+    return *this;
+}
+
+}  // namespace kx
