@@ -85,6 +85,9 @@ public:
     /// The number a flow marker carries, -1 for any other item.
     int flowMarker() const;
     nivu::TimeStamp timeStampAt(int point) const;
+    IntegerRange allPoints() const { return IntegerRange(0, length() - 1); }
+    /// The points that the range covers; it may reach past the ends.
+    nivu::Path pathOf(const IntegerRange& range) const;
     /// Never flat: a zero extent is widened. Null for empty items and string holders.
     nivu::Rect boundingRect() const;
     nivu::Point barycenter() const;
@@ -108,6 +111,7 @@ public:
     static nivu::Rect boundingRect(const nivu::Path& path);
     static nivu::Rect boundingRect(const nivu::List<InkItem>& items);
     static nivu::Point barycenter(const nivu::Path& path);
+    static nivu::Point barycenter(const nivu::List<nivu::Path>& paths);
 
     std::uint64_t hashCode() const;
     friend bool operator==(const InkItem& a, const InkItem& b);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 #include "core/list.h"
@@ -23,6 +24,9 @@ public:
     constexpr bool contains(int index) const { return first <= index && index <= last; }
     bool contains(const IntegerRange& other) const;
     bool intersects(const IntegerRange& other) const;
+    constexpr IntegerRange intersected(const IntegerRange& other) const {
+        return IntegerRange(std::max(first, other.first), std::min(last, other.last));
+    }
 
     nivu::List<IntegerRange> unitedTo(const nivu::List<IntegerRange>& list) const;
     nivu::List<IntegerRange> substractedFrom(const nivu::List<IntegerRange>& list) const;
