@@ -25,7 +25,8 @@ public:
     int length() const;  ///< number of selected points
 
     void setItem(const InkItem& item) { inkItem = item; }
-    void setRangeAt(int index, const IntegerRange& range) { intervals[index] = range; }
+    /// Ignores an index outside the list.
+    void setRangeAt(int index, const IntegerRange& range);
     void append(const IntegerRange& range);
     void append(const nivu::List<IntegerRange>& ranges);
 
@@ -45,7 +46,8 @@ public:
 
     ItemRange timeShifted(long long milliseconds) const;
     ItemRange timeStamp(const nivu::TimeStamp& timeStamp) const;
-    /// The cache holds pairs of source and mapped item, so that one walk maps each item once.
+    /// The cache, empty at first, holds pairs of source and mapped item, so that one walk maps each
+    /// item once.
     ItemRange mapped(const nivu::Transform& transform, nivu::List<InkItem>& cache) const;
     /// One item range per interval, each on an item of just these points. `items` holds pairs of
     /// source and new item, `offsets` where in the source each new item begins.

@@ -1,0 +1,309 @@
+#include "ink/inkrange.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace kx {
+
+namespace {
+
+/// The position of the item, or the one before which it belongs; nothing before `hint` is looked
+/// at.
+int placeOf(const InkItem& item, const nivu::List<ItemRange>& ranges, int hint = 0) {
+    const auto first = ranges.begin() + std::clamp(hint, 0, ranges.size());
+    if (first == ranges.end() || item <= first->item())
+        return static_cast<int>(first - ranges.begin());
+    if (item > ranges.last().item())  // new ink is later than all other
+        return ranges.size();
+    const auto isBefore = [](const ItemRange& range, const InkItem& other) {
+        return range.item() < other;
+    };
+    return static_cast<int>(std::lower_bound(first, ranges.end(), item, isBefore) - ranges.begin());
+}
+
+/// Walks along `ranges` with items that come in ascending order; gives the range on each item, or
+/// null.
+class Follower {
+public:
+    explicit Follower(const nivu::List<ItemRange>& ranges) : ranges(ranges) {}
+
+    const ItemRange* rangeOn(const InkItem& item) {
+        place = placeOf(item, ranges, place);
+        return place < ranges.size() && ranges.at(place).item() == item ? &ranges.at(place)
+                                                                        : nullptr;
+    }
+
+private:
+    const nivu::List<ItemRange>& ranges;
+    int place = 0;
+};
+
+template <class Derive>
+InkRange derived(const InkRange& range, Derive derive) {
+    InkRange result;
+    for (const ItemRange& itemRange : range.ranges())
+        result.append(derive(itemRange));
+    return result;
+}
+
+InkLocation startLocation(const ItemRange& range, const IntegerRange& interval) {
+    InkLocation location(range.item());
+    location.setInsideStrokeAtPoint(interval.begin());
+    return location;
+}
+
+InkLocation endLocation(const ItemRange& range, const IntegerRange& interval) {
+    InkLocation location(range.item());
+    if (!location.setInsideStrokeAtPoint(interval.end()))
+        location.setAtEndOfStroke();
+    return location;
+}
+
+bool hasInk(const ItemRange& range) {
+    return !range.isEmpty();
+}
+
+/// The first item range with ink, null without any.
+const ItemRange* firstWithInk(const nivu::List<ItemRange>& ranges) {
+    const auto found = std::find_if(ranges.begin(), ranges.end(), hasInk);
+    return found == ranges.end() ? nullptr : &*found;
+}
+
+const ItemRange* lastWithInk(const nivu::List<ItemRange>& ranges) {
+    const auto& all = ranges.vector();
+    const auto found = std::find_if(all.rbegin(), all.rend(), hasInk);
+    return found == all.rend() ? nullptr : &*found;
+}
+
+}  // namespace
+
+InkRange::InkRange(const ItemRange& range) : InkRange(nivu::List<ItemRange>{range}) {}
+
+InkRange::InkRange(const InkItem& item) : InkRange(ItemRange(item)) {}
+
+InkRange::InkRange(const nivu::List<ItemRange>& ranges)
+    : CopyOnWriteData(std::make_shared<InkRangeData>(InkRangeData{ranges, {}, {}})) {}
+
+const nivu::List<ItemRange>& InkRange::ranges() const {
+    return data->ranges;
+}
+
+bool InkRange::isEmpty() const {
+    return !firstWithInk(ranges());
+}
+
+bool InkRange::is(InkItem::Type type) const {
+    return std::all_of(ranges().begin(), ranges().end(),
+                       [type](const ItemRange& range) { return range.is(type); });
+}
+
+bool InkRange::has(InkItem::Type type) const {
+    return std::any_of(ranges().begin(), ranges().end(),
+                       [type](const ItemRange& range) { return range.is(type); });
+}
+
+int InkRange::length() const {
+    std::uint32_t sum = 0;  // wraps when the intervals are nonsense
+    for (const ItemRange& range : ranges())
+        sum += static_cast<std::uint32_t>(range.length());
+    return static_cast<int>(sum);
+}
+
+int InkRange::computeInsertIndex(const ItemRange& range, int hint) const {
+    return placeOf(range.item(), ranges(), hint);
+}
+
+int InkRange::append(const ItemRange& range, int hint) {
+    ItemRange added = range;  // may be one of this range's own
+    detach();
+    data->barycenterCache.clear();
+    data->boundingRectCache.clear();
+    nivu::List<ItemRange>& own = data->ranges;
+    const int place = placeOf(added.item(), own, hint);
+    if (place < own.size() && own.at(place).item() == added.item())
+        own[place].append(added.ranges());
+    else
+        own.insert(place, std::move(added));
+    return place;
+}
+
+InkRange& InkRange::append(const InkRange& other) {
+    const InkRange added = other;  // may be this range itself
+    int hint = 0;
+    for (const ItemRange& range : added.ranges())
+        hint = append(range, hint);
+    return *this;
+}
+
+void InkRange::setRanges(const nivu::List<ItemRange>& ranges) {
+    *this = InkRange(ranges);
+}
+
+void InkRange::replaceRangeAt(int index, const ItemRange& range) {
+    if (index < 0 || index >= rangeCount())
+        return;
+    nivu::List<ItemRange> changed = ranges();
+    changed[index] = range;
+    setRanges(changed);
+}
+
+InkRange InkRange::united(const InkRange& other) const {
+    return InkRange(*this).append(other);
+}
+
+InkRange InkRange::intersected(const InkRange& other) const {
+    InkRange shared;
+    Follower others(other.ranges());
+    for (const ItemRange& range : ranges()) {
+        const ItemRange* const same = others.rangeOn(range.item());
+        const ItemRange part = same ? range.intersected(*same) : ItemRange();
+        if (!part.isEmpty())
+            shared.append(part);
+    }
+    return shared;
+}
+
+InkRange InkRange::substracted(const InkRange& other) const {
+    InkRange rest;
+    Follower others(other.ranges());
+    for (const ItemRange& range : ranges()) {
+        const ItemRange* const same = others.rangeOn(range.item());
+        const ItemRange part = same ? range.substracted(*same) : range;
+        if (!part.isEmpty())
+            rest.append(part);
+    }
+    return rest;
+}
+
+void InkRange::split(const InkRange& by, InkRange& inside, InkRange& outside) const {
+    InkRange within;
+    InkRange without;
+    Follower cuts(by.ranges());
+    for (const ItemRange& range : ranges()) {
+        const ItemRange* const cut = cuts.rangeOn(range.item());
+        if (!cut) {
+            without.append(range);
+            continue;
+        }
+        ItemRange in;
+        ItemRange out;
+        range.split(*cut, in, out);
+        if (!out.isEmpty())
+            without.append(out);
+        if (!in.isEmpty())
+            within.append(in);
+    }
+    inside = within;
+    outside = without;
+}
+
+bool InkRange::contains(const InkRange& other) const {
+    if (sharesDataWith(other))
+        return true;
+    Follower own(ranges());
+    return std::all_of(other.ranges().begin(), other.ranges().end(),
+                       [&own](const ItemRange& range) {
+                           if (range.isEmpty())
+                               return true;
+                           const ItemRange* const same = own.rangeOn(range.item());
+                           return same && (*same == range || same->contains(range));
+                       });
+}
+
+bool InkRange::contains(const InkLocation& location) const {
+    const ItemRange* const range = Follower(ranges()).rangeOn(location.item());
+    return range && range->contains(location);
+}
+
+bool InkRange::intersects(const InkRange& other) const {
+    Follower own(ranges());
+    return std::any_of(other.ranges().begin(), other.ranges().end(),
+                       [&own](const ItemRange& range) {
+                           const ItemRange* const same = own.rangeOn(range.item());
+                           return same && same->intersects(range);
+                       });
+}
+
+InkRange InkRange::filtered(InkItem::Type type) const {
+    InkRange result;
+    for (const ItemRange& range : ranges()) {
+        if (range.is(type))
+            result.append(range);
+    }
+    return result;
+}
+
+InkRange InkRange::isolatedForwardLigatureRemoved() const {
+    return derived(*this,
+                   [](const ItemRange& range) { return range.isolatedForwardLigatureRemoved(); });
+}
+
+InkLocation InkRange::begin() const {
+    const ItemRange* const first = firstWithInk(ranges());
+    return first ? startLocation(*first, first->ranges().first()) : InkLocation();
+}
+
+InkLocation InkRange::end() const {
+    const ItemRange* const last = lastWithInk(ranges());
+    return last ? endLocation(*last, last->ranges().last())
+                : endLocation(ItemRange(), IntegerRange());
+}
+
+nivu::TimeStamp InkRange::timeStamp() const {
+    const ItemRange* const last = lastWithInk(ranges());
+    return last ? last->item().timeStampAt(last->ranges().last().end()) : nivu::TimeStamp();
+}
+
+int InkRange::duration() const {
+    const ItemRange* const first = firstWithInk(ranges());
+    if (!first)
+        return 0;
+    return static_cast<int>(timeStamp() -
+                            first->item().timeStampAt(first->ranges().first().begin()));
+}
+
+InkRange InkRange::mapped(const nivu::Transform& transform, nivu::List<InkItem>& cache) const {
+    return derived(*this, [&](const ItemRange& range) { return range.mapped(transform, cache); });
+}
+
+InkRange InkRange::simplified(nivu::List<InkItem>& items, nivu::List<int>& offsets) const {
+    InkRange result;
+    for (const ItemRange& range : ranges()) {
+        for (const ItemRange& part : range.simplified(items, offsets))
+            result.append(part);
+    }
+    return result;
+}
+
+InkRange InkRange::timeShifted(long long milliseconds) const {
+    return derived(*this, [=](const ItemRange& range) { return range.timeShifted(milliseconds); });
+}
+
+InkRange InkRange::timeStamp(const nivu::TimeStamp& timeStamp) const {
+    return derived(*this, [&](const ItemRange& range) { return range.timeStamp(timeStamp); });
+}
+
+nivu::List<InkLocation> InkRange::limits() const {
+    nivu::List<InkLocation> locations;
+    for (const ItemRange& range : ranges()) {
+        for (const IntegerRange& interval : range.ranges()) {
+            locations.append(startLocation(range, interval));
+            locations.append(endLocation(range, interval));
+        }
+    }
+    return locations;
+}
+
+std::uint64_t InkRange::hashCode() const {
+    nivu::HashFold hash;
+    hash.add(static_cast<std::uint64_t>(rangeCount()));
+    for (const ItemRange& range : ranges())
+        hash.add(range.hashCode());
+    return hash.value();
+}
+
+bool operator==(const InkRange& a, const InkRange& b) {
+    return a.sharesDataWith(b) || a.ranges() == b.ranges();
+}
+
+}  // namespace kx
