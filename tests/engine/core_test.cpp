@@ -1,5 +1,4 @@
-#include <cmath>
-#include <limits>
+#include <algorithm>
 #include <thread>
 
 #include "engine.h"
@@ -194,4 +193,57 @@ TEST_F(EngineCore, HostileResourcesAreRefused) {
     const _kxString missing = kxText("/no/such/file");
     EXPECT_FALSE(kx.kxLoadObjectFromFile(engine, nullptr, &missing, nullptr));
     EXPECT_EQ(error(), error::noSuchFile);
+}
+
+TEST_F(EngineCore, ResourcesTellTheirTypeAndName) {
+    const struct {
+        const char* name;
+        int32_t type;
+    } cases[] = {
+        {"en_US-ak-cur", type::cursiveAlphabetKnowledge},
+        {"en_US-ak-iso", type::isolatedAlphabetKnowledge},
+        {"he_IL-ak-cur", type::cursiveAlphabetKnowledge},
+        {"math-ak", type::mathAlphabetKnowledge},
+        {"math-grm", type::mathGrammar},
+        {"shape", type::shapeKnowledge},
+        {"analyzer", type::analyzerKnowledge},
+    };
+    for (const auto& c : cases) {
+        const Reference resource = loadResource(c.name);
+        EXPECT_EQ(kx.kxGetType(engine, resource), c.type);
+        _kxString name = {nullptr, -1};
+        const auto get = [&] {
+            return kx.kxGetProperty(engine, resource, property::resourceName, &name, sizeof name);
+        };
+        EXPECT_TRUE(get());
+        std::string buffer(name.byteCount - 1, '\0');
+        name = kxText(buffer);
+        EXPECT_FALSE(get()) << "the buffer is too short";
+        EXPECT_EQ(error(), error::invalidUserBuffer);
+        buffer.resize(buffer.size() + 1);
+        name = kxText(buffer);
+        EXPECT_TRUE(get());
+        EXPECT_EQ(buffer, c.name);
+        release(resource);
+    }
+}
+
+TEST_F(EngineCore, AnAlphabetKnowsWhatItCanWrite) {
+    const struct {
+        const char *alphabet, *label;
+        int32_t answer;
+    } cases[] = {
+        {"en_US-ak-cur", "ink 8!", 0},
+        {"en_US-ak-cur", "\xD7\x9C", -1},
+        {"he_IL-ak-cur", "\xD7\x9C", 0},
+        {"en_US-ak-iso", "\xC3\xA9", -1},
+    };
+    for (const auto& c : cases) {
+        const Reference alphabet = loadResource(c.alphabet);
+        const _kxString label = kxText(c.label);
+        EXPECT_EQ(table<AlphabetKnowledgeInterface>().canProduce(engine, alphabet, nullptr, &label),
+                  c.answer)
+            << c.label;
+        release(alphabet);
+    }
 }
