@@ -59,6 +59,13 @@ std::string bytesOf(Char character) {
     return bytes;
 }
 
+String mapped(const String& text, Char (Char::*change)() const) {
+    std::string result;
+    for (const Char& character : text.characters())
+        result += bytesOf((character.*change)());
+    return result;
+}
+
 /// A negative width aligns left; a negative precision means printf's own.
 std::string formatDouble(double value, int width, int precision, char format) {
     if (std::string_view("aAeEfFgG").find(format) == std::string_view::npos)
@@ -182,7 +189,7 @@ std::string String::sprintf(const char* format, ...) {
     va_start(arguments, format);
     const std::string text = vformat(format, arguments);
     va_end(arguments);
-    return text.c_str();
+    return text.c_str();  // a zero byte ends the text
 }
 
 String String::number(double value, char format, int precision) {
@@ -282,17 +289,11 @@ String String::repeated(int times) const {
 }
 
 String String::toLower() const {
-    std::string result;
-    for (const Char c : characters())
-        result += bytesOf(c.toLower());
-    return result;
+    return mapped(*this, &Char::toLower);
 }
 
 String String::toUpper() const {
-    std::string result;
-    for (const Char c : characters())
-        result += bytesOf(c.toUpper());
-    return result;
+    return mapped(*this, &Char::toUpper);
 }
 
 List<String> String::split(char delimiter) const {
