@@ -13,7 +13,7 @@ std::uint32_t decode(std::uint32_t* state, std::uint32_t* codePoint, std::uint32
 /// One Unicode character, held as its UTF-8 bytes in a word (first byte lowest).
 class Char {
 public:
-    enum Type {
+    enum Type : unsigned int {
         Digit = 0,
         CJKFullSizeCharacter,
         CJKPunctuation,

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <limits>
 #include <optional>
 #include <utility>
@@ -95,7 +96,7 @@ double turn(const Point& a, const Point& b, const Point& c) {
     return (b.x() - ax) * (c.y() - ay) - (b.y() - ay) * (c.x() - ax);
 }
 
-/// Appends the convex chain that runs below the points, without its last point.
+/// Appends the hull's side from the first to the last of the sorted points, without the last.
 template <class Iterator>
 void addHullChain(std::vector<Point>& hull, Iterator begin, Iterator end) {
     const size_t start = hull.size();

@@ -59,6 +59,13 @@ std::string bytesOf(Char character) {
     return bytes;
 }
 
+String mapped(const String& text, Char (Char::*change)() const) {
+    std::string result;
+    for (const Char& character : text.characters())
+        result += bytesOf((character.*change)());
+    return result;
+}
+
 /// A negative width aligns left; a negative precision means printf's own.
 std::string formatDouble(double value, int width, int precision, char format) {
     if (std::string_view("aAeEfFgG").find(format) == std::string_view::npos)
@@ -79,6 +86,7 @@ struct Placeholder {
     int position;            ///< in characters
     std::size_t begin, end;  ///< in bytes
     int number;
+    const std::string* filling = nullptr;
 };
 
 std::vector<Placeholder> placeholders(const String& text) {
@@ -87,61 +95,56 @@ std::vector<Placeholder> placeholders(const String& text) {
     Walk walk(text.c_str());
     const char* percent = nullptr;
     for (int position = 0; walk.step(); ++position) {
+        const Char character = walk.character();
         if (percent) {
-            const int number = static_cast<std::uint8_t>(walk.character().unicode() - '0');
+            const int number = static_cast<std::uint8_t>(character.unicode() - '0');
             if (number < numbersEnd)
                 found.push_back({position - 1, static_cast<std::size_t>(percent - text.c_str()),
                                  static_cast<std::size_t>(walk.next - text.c_str()), number});
         }
-        percent = walk.character() == '%' ? walk.start : nullptr;
+        percent = character == '%' ? walk.start : nullptr;
     }
-    if (!walk.valid)
-        found.clear();
-    return found;
+    return walk.valid ? found : std::vector<Placeholder>();
 }
 
-/// The first placeholder of the lowest number, looking no further than to the first repeat of the
-/// lowest number so far; `repeated` tells whether there was one.
-std::vector<Placeholder>::iterator nextToFill(std::vector<Placeholder>& open, bool& repeated) {
+/// The first open placeholder of the lowest number, or null. The search ends at the first repeat
+/// of the lowest number so far, which `repeated` reports: a lower one after it has to wait.
+Placeholder* nextToFill(std::vector<Placeholder>& placeholders, bool& repeated) {
     repeated = false;
-    auto lowest = open.begin();
-    for (auto it = open.begin(); it != open.end(); ++it) {
-        if (it->number < lowest->number)
-            lowest = it;
-        else if (it != lowest && it->number == lowest->number) {
+    Placeholder* lowest = nullptr;
+    for (Placeholder& candidate : placeholders) {
+        if (candidate.filling)
+            continue;
+        if (lowest && candidate.number == lowest->number) {
             repeated = true;
             break;
         }
+        if (!lowest || candidate.number < lowest->number)
+            lowest = &candidate;
     }
     return lowest;
 }
 
 /// Puts `first` in place of the placeholder that is next, and `again` in place of its repeats.
-/// What was put in is not searched for placeholders.
+/// What is put in is not searched for placeholders.
 String filled(const String& pattern, const std::string& first, const std::string& again) {
-    std::vector<Placeholder> open = placeholders(pattern);
-    if (open.empty())
+    std::vector<Placeholder> found = placeholders(pattern);
+    bool repeated = false;
+    Placeholder* next = nextToFill(found, repeated);
+    if (!next)
         return pattern;
-
-    struct Insertion {
-        Placeholder where;
-        const std::string* text;
-    };
-    std::vector<Insertion> insertions;
-    bool repeated = true;
-    while (repeated) {
-        const auto next = nextToFill(open, repeated);
-        insertions.push_back({*next, insertions.empty() ? &first : &again});
-        open.erase(next);
-    }
-    std::sort(insertions.begin(), insertions.end(),
-              [](const Insertion& a, const Insertion& b) { return a.where.begin < b.where.begin; });
+    next->filling = &first;
+    while (repeated)
+        nextToFill(found, repeated)->filling = &again;
 
     std::string result;
     std::size_t done = 0;
-    for (const Insertion& insertion : insertions) {
-        result.append(pattern.string(), done, insertion.where.begin - done).append(*insertion.text);
-        done = insertion.where.end;
+    for (const Placeholder& placeholder : found) {
+        if (!placeholder.filling)
+            continue;
+        result.append(pattern.string(), done, placeholder.begin - done);
+        result.append(*placeholder.filling);
+        done = placeholder.end;
     }
     return result.append(pattern.c_str() + done);
 }
@@ -186,7 +189,7 @@ std::string String::sprintf(const char* format, ...) {
     va_start(arguments, format);
     const std::string text = vformat(format, arguments);
     va_end(arguments);
-    return text.c_str();
+    return text.c_str();  // a zero byte ends the text
 }
 
 String String::number(double value, char format, int precision) {
@@ -286,17 +289,11 @@ String String::repeated(int times) const {
 }
 
 String String::toLower() const {
-    std::string result;
-    for (const Char c : characters())
-        result += bytesOf(c.toLower());
-    return result;
+    return mapped(*this, &Char::toLower);
 }
 
 String String::toUpper() const {
-    std::string result;
-    for (const Char c : characters())
-        result += bytesOf(c.toUpper());
-    return result;
+    return mapped(*this, &Char::toUpper);
 }
 
 List<String> String::split(char delimiter) const {
@@ -355,8 +352,8 @@ String& String::replace(int position, int count, const String& with) {
     Walk walk(c_str());
     walk.skip(position);
     std::string result(c_str(), walk.next);
-    walk.skip(count);
-    return *this = result.append(with.string()).append(walk.next);
+    const bool hasRest = walk.skip(count) && walk.step();
+    return *this = result.append(with.string()).append(hasRest ? walk.start : "");
 }
 
 String& String::replace(const String& before, const String& after) {
@@ -395,9 +392,9 @@ void String::remapCircledCharacters() {
 }
 
 int KxStringMinArgPos(const String& text, bool& repeated) {
-    std::vector<Placeholder> open = placeholders(text);
-    const auto next = nextToFill(open, repeated);
-    return next == open.end() ? text.length() : next->position;
+    std::vector<Placeholder> found = placeholders(text);
+    const Placeholder* next = nextToFill(found, repeated);
+    return next ? next->position : text.length();
 }
 
 }  // namespace nivu

@@ -93,6 +93,7 @@ public:
     friend bool operator==(const String& a, const String& b) {
         return a.data == b.data || a.data->text == b.data->text;
     }
+    friend bool operator==(const String& a, const char* b) { return a.data->text == (b ? b : ""); }
 
     static const SharedPtr<StringData>& emptyData() { return emptyPayload<StringData>(); }
 
