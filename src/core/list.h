@@ -64,7 +64,9 @@ public:
 
     void extend(const List& other) {
         const size_t added = other.items.size();  // the other list may be this one
-        items.reserve(items.size() + added);
+        const size_t needed = items.size() + added;
+        if (needed > items.capacity())  // at least doubled, for lists made piece by piece
+            items.reserve(std::max(needed, 2 * items.capacity()));
         for (size_t i = 0; i < added; ++i)
             items.push_back(other.items[i]);
     }
