@@ -48,6 +48,8 @@ public:
     /// This transform first, then the other.
     Transform applied(const Transform& other) const;
 
+    friend constexpr bool operator==(const Transform& a, const Transform& b) = default;
+
 private:
     float xScale = 1;
     float yScale = 1;
