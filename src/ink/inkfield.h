@@ -186,6 +186,12 @@ public:
     void addExplicitMarkers(nivu::List<Segment>& words, bidi::BidiClass*& classes, int*& values,
                             int* count) const;
     void splitBracketsWords(nivu::List<Segment>& words) const;
+
+private:
+    /// Puts another tree in place; the tags keep what lies inside its ink.
+    void replaceTree(const Segment& root);
+    /// This field with these words in place of its tree. Readings above the words are not kept.
+    InkField withWords(const nivu::List<Segment>& words) const;
 };
 
 }  // namespace kx
