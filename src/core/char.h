@@ -128,7 +128,6 @@ public:
     Char toAlternateSized() const;
 
     friend constexpr bool operator==(Char a, Char b) { return a.word == b.word; }
-    friend constexpr bool operator==(Char a, char b) { return a == Char(b); }
 
     // Named characters, each with its code point beside it.
     static const Char openSurrounding, closeSurrounding;

@@ -63,12 +63,9 @@ public:
     }
 
     void extend(const List& other) {
-        const size_t added = other.items.size();  // the other list may be this one
-        const size_t needed = items.size() + added;
-        if (needed > items.capacity())  // at least doubled, for lists made piece by piece
-            items.reserve(std::max(needed, 2 * items.capacity()));
-        for (size_t i = 0; i < added; ++i)
-            items.push_back(other.items[i]);
+        if (&other == this)
+            return extend(List(other));
+        items.insert(items.end(), other.begin(), other.end());
     }
 
     /// A sorted copy that keeps equal elements in their order. An insertion sort on purpose:

@@ -211,6 +211,7 @@ Char String::at(int position) const {
 
 List<Char> String::characters() const {
     List<Char> characters;
+    characters.reserve(byteCount());
     Walk walk(c_str());
     while (walk.step())
         characters.append(walk.character());

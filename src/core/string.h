@@ -89,7 +89,10 @@ public:
     /// where there is none.
     void remapCircledCharacters();
 
-    friend String operator+(const String& a, const String& b) { return String(a).append(b); }
+    friend String operator+(String a, const String& b) {
+        a.append(b);
+        return a;
+    }
     friend bool operator==(const String& a, const String& b) {
         return a.data == b.data || a.data->text == b.data->text;
     }
