@@ -21,10 +21,6 @@ Box boxOf(std::span<const Point> points) {
     return box;
 }
 
-float distance(Point a, Point b) {
-    return std::hypot(a.x - b.x, a.y - b.y);
-}
-
 float lengthOf(std::span<const Point> points) {
     float length = 0;
     for (size_t i = 1; i < points.size(); ++i)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <span>
 #include <vector>
@@ -31,7 +32,12 @@ struct Box {
 };
 
 Box boxOf(std::span<const Point> points);
-float distance(Point a, Point b);
+
+inline float distance(Point a, Point b) {
+    const float x = a.x - b.x, y = a.y - b.y;
+    return std::sqrt(x * x + y * y);  // much quicker than std::hypot
+}
+
 float lengthOf(std::span<const Point> points);
 
 /// `count` (at least 2) points, evenly spaced along the stroke; none for an empty stroke.

@@ -13,6 +13,8 @@ struct EngineCore : EngineTest {
     }
 };
 
+struct EngineThreads : EngineTest {};
+
 struct Memory {
     std::string bytes;
     size_t position = 0;
@@ -156,6 +158,22 @@ TEST_F(EngineCore, BuiltResourcesAreStoredAndLoaded) {
         damaged.bytes[size] ^= 1;
         EXPECT_FALSE(kx.kxLoadObject(engine, Memory::read, &damaged)) << size;
     }
+}
+
+TEST_F(EngineThreads, ShareTheirObjectsButNoErrors) {
+    const Reference alphabet = loadResource("he_IL-ak-cur");
+    const auto work = [&](int32_t code) {
+        for (int i = 0; i < 200; ++i) {
+            release(kx.kxAcquireObject(engine, alphabet));
+            release(create(type::textInput));
+            kx.kxSetError(engine, code);
+            EXPECT_EQ(error(), code);
+        }
+    };
+    std::thread other(work, error::canceled);
+    work(error::ioFailure);
+    other.join();
+    release(alphabet);
 }
 
 TEST_F(EngineCore, HostileResourcesAreRefused) {

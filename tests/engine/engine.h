@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "hwr/engineapi.h"
@@ -15,7 +16,7 @@ struct EngineLibrary {
 #undef MEMBER
 
     EngineLibrary() {
-        void* library = dlopen("libKelantorEngine.so", RTLD_NOW);
+        void* library = dlopen(ENGINE_LIBRARY, RTLD_NOW);
         EXPECT_TRUE(library) << dlerror();
 #define RESOLVE(name) name = reinterpret_cast<name##_t*>(dlsym(library, #name));
         KX_ENTRY_POINTS(RESOLVE)
@@ -28,7 +29,8 @@ inline const EngineLibrary& engineLibrary() {
     return library;
 }
 
-inline _kxString kxText(const std::string& text) {
+/// An argument for as long as the text lives.
+inline _kxString kxText(std::string_view text) {
     return {const_cast<char*>(text.data()), static_cast<int64_t>(text.size())};
 }
 
