@@ -56,10 +56,7 @@ Segment CharacterGroup::cutOutOf(const Segment& word) const {
 
 /// Ink such as a dot that no character of the word has taken in yet.
 InkRange inkOfNoCharacter(const Segment& word) {
-    InkRange held;
-    const Candidate reading = word.selectedCandidate();
-    for (const Segment& character : reading.segments())
-        held.append(character.inkRange());
+    const InkRange held = word.selectedCandidate().inkRange();
     const InkRange ink = word.inkRange();
     InkRange free;
     for (const ItemRange& range : ink.ranges())
