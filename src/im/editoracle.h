@@ -48,14 +48,16 @@ public:
 
     virtual bool init();
 
+    // The worker's tasks, virtual so that a scripted oracle can stand in.
+
     /// Builds a new context for the field and decides, unless it must wait.
-    void processTagTask(const InkField& field);
+    virtual void processTagTask(const InkField& field);
     /// Decides now, after a wait or without one.
-    void processResumeTask();
+    virtual void processResumeTask();
     /// Tells the listener to carry the decision out; the strokes came in while it was taken.
-    void processDispatchTask(const nivu::List<InkItem>& strokes);
+    virtual void processDispatchTask(const nivu::List<InkItem>& strokes);
     /// Reports the tags, or the wait.
-    void notifyTagsOrDelay();
+    virtual void notifyTagsOrDelay();
 
     InputMethod::GestureType gestureType() const;
     nivu::List<InkItem> gestureStrokes() const;
