@@ -12,8 +12,9 @@ class InputMethodPrivate;
 
 /// Takes pen events and strokes, on any thread, and keeps the recognised field.
 ///
-/// Copies share one driver; the last one deletes it. Without a driver every operation does nothing
-/// and gives an empty result.
+/// Copies share one driver; the last one deletes it. Callbacks come from the facade that made the
+/// driver: once it is gone, its copies can still read, but nothing is recognised any more. Without
+/// a driver every operation does nothing and gives an empty result.
 class InputMethod {
 public:
     /// A lower code hides a higher one.
@@ -71,6 +72,10 @@ public:
         Angle = 65536
     };
 
+    /// A facade without a driver.
+    InputMethod() = default;
+    InputMethod(const InputMethod&) = default;
+    InputMethod& operator=(const InputMethod&) = delete;
     virtual ~InputMethod();
 
     /// Replaces the worker; the outcome reaches the listener's `configured` before this returns.
@@ -154,7 +159,8 @@ public:
     void notifyLengthGesture(const InkRange& range);
 
 protected:
-    InputMethod() = default;
+    /// For the derived destructor: ends the callbacks while the facade is whole.
+    void releaseDriver();
 
     std::shared_ptr<InputMethodPrivate> d;  ///< made by the derived class
     InputMethodListener* listener = nullptr;

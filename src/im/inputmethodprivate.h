@@ -1,10 +1,13 @@
 #pragma once
 
-#include <atomic>
+#include <condition_variable>
+#include <functional>
 #include <mutex>
+#include <optional>
 
 #include "im/editlistener.h"
 #include "im/inputmethodrecognizer.h"
+#include "im/ordermutex.h"
 #include "im/sequencer.h"
 
 namespace kx {
@@ -25,19 +28,24 @@ protected:
 /// and worker thread, and reports to the facade.
 ///
 /// Locks, in the order in which they are taken: the order mutex, then the sequencer's or the
-/// mailbox's. None is held during a callback of the application or while a thread is joined.
+/// mailbox's; the others stand alone. None is held during a callback of the application or while
+/// a thread is joined.
 class InputMethodPrivate : public SequencerListener,
                            public EditListener,
                            public InputMethodRecognizerListener {
 public:
+    /// The facade, which is told of everything, is not owned.
     InputMethodPrivate(const nivu::String& name, InputMethod* inputMethod);
     virtual ~InputMethodPrivate();
     InputMethodPrivate(const InputMethodPrivate&) = delete;
     InputMethodPrivate& operator=(const InputMethodPrivate&) = delete;
 
-    /// The common step: stops the old worker, checks and stores the configuration. A derived
-    /// driver calls it first and then builds its four components.
+    /// The common step: deletes the old components, stores and checks the configuration. A derived
+    /// driver calls it first; unless it failed, it then makes and initialises its recogniser and
+    /// completes the step with its oracle.
     virtual void setConfig(const InputMethodConfig& config);
+    /// Stops the worker when its facade goes while copies of the facade live on.
+    void facadeGone(const InputMethod* facade);
 
     void penDown();
     void penMove(const nivu::Point& point);
@@ -148,31 +156,67 @@ protected:
     void setError(InputMethod::Error error, const nivu::String& message);
     /// Clears a stored code that is at least this one.
     void clearError(InputMethod::Error error);
-    /// The one way to the application's `configured`.
+    /// The one way to the application's `configured`: once in a configuration step, with the first
+    /// failure or, when the last component is there, with success.
     void notifyConfigured(InputMethod::Error error, const nivu::String& message);
-    /// False when ignored, or without a sequencer.
+    /// Whether this configuration step has failed. Errors of other operations do not count.
+    bool configurationFailed() const { return configuration == Configuration::Failed; }
+    /// Initialises the oracle, which it takes over, and the sequencer, and starts the worker unless
+    /// something failed.
+    void completeConfiguration(EditOracle* newOracle);
+    /// For the derived destructor: the worker must end while the driver is whole.
+    void deleteComponents();
+    /// False when ignored; without a sequencer an error is stored as well.
     bool sequencerRequest(UpdateRequest* request);
 
     nivu::String name;
     InputMethod* inputMethod;
     InputMethodConfig config;  ///< oracle and recogniser read it while the worker runs
 
-    // Owned, but made and deleted by the derived driver: worker first, sequencer last.
+    // Owned.
     InputMethodThread* thread = nullptr;
     EditOracle* oracle = nullptr;
     InputMethodRecognizer* recognizer = nullptr;
     Sequencer* sequencer = nullptr;
 
 private:
-    mutable std::mutex errorMutex;  ///< guards the two fields below
+    enum class Configuration { Open, Failed, Done };
+
+    /// Empty without a sequencer, else whether the request was accepted.
+    std::optional<bool> process(UpdateRequest* request) const;
+    /// Drops the report of a step that something newer has overtaken.
+    void reportTagging(UpdateRequest request);
+    bool takeResult(const InkField& field);
+    void finishChecking();
+    template <class... Argument>
+    void reportGesture(const InkField& field, void (InputMethod::*notify)(const Argument&...),
+                       const Argument&... argument);
+    void edit(const std::function<InkField(const InkField&)>& change);
+    bool mustWaitForIdle() const;
+
+    Configuration configuration = Configuration::Open;
+
+    /// Held over a request and all that it posts to the worker, so that its mailbox, which keeps
+    /// the last task only, sees them in the order of the state changes.
+    mutable OrderMutex orderMutex;
+    bool taggingScheduled = false;  ///< under the order mutex
+
+    mutable std::mutex stateMutex;  ///< guards the three fields below
     InputMethod::Error storedError = InputMethod::Error::None;
     nivu::String storedMessage;
+    nivu::Flags<InputMethod::Gesture> enabledGestures;
 
-    std::atomic<nivu::Flags<InputMethod::Gesture>> enabledGestures;
+    std::mutex waitMutex;  ///< guards the two counters below
+    std::condition_variable updated;
+    unsigned int updates = 0;
+    unsigned int idleUpdates = 0;
+
     InputMethodPrivateListener* listener = nullptr;
 
     nivu::Path penPath;  ///< the stroke being written
     nivu::TimeStamp penDownTime{0};
 };
+
+std::ostream& operator<<(std::ostream& stream, const InputMethodPrivate& driver);
 
 }  // namespace kx

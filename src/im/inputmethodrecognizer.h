@@ -45,6 +45,7 @@ public:
     static void progressCallback(int done, int total, void* data);
 
     const nivu::String& id() const { return name; }
+    InputMethodRecognizerListener* resultListener() const { return listener; }
 
 protected:
     nivu::String name;
@@ -53,6 +54,14 @@ protected:
     InputMethodRecognizerListener* listener;
     bool joinedEngine = false;               ///< this object counts as a user of the shared engine
     Recognizer* engineRecognizer = nullptr;  ///< made and deleted by the derived class
+
+private:
+    /// The detail goes with an error.
+    InputMethod::Error configure(nivu::String& detail);
+    void applySettings();
+    InputMethod::Error attachResource(const nivu::String& path);
+    void attachLexicon();
+    bool suits(Recognizer::Mode engineMode) const;
 };
 
 std::ostream& operator<<(std::ostream& stream, const InputMethodRecognizer& recognizer);

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <boost/thread/condition_variable.hpp>
-#include <boost/thread/mutex.hpp>
-#include <boost/thread/thread.hpp>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
 
 #include "ink/inkfield.h"
 
@@ -39,10 +39,12 @@ public:
     void startThread();
     /// Stops and joins; not from the worker itself. May be called again.
     void endThread();
+    bool isRunning() const { return thread.joinable(); }
 
     /// A forced step tags the strokes of the interrupted one again.
     void tag(const InkField& field, bool forced);
     void dispatch(const nivu::List<InkItem>& strokes);
+    /// Ignored when the worker is superseded.
     void recognize(const InkField& field);
     void pause(int milliseconds);
     void resume();
@@ -50,25 +52,49 @@ public:
     void cancelTimers();
     void cancelReco();
 
-    /// Whether a stop or a tagging step waits, which makes the present step's report stale.
+    /// Whether a stop or a tagging step waits: then nobody waits for what the worker does now.
     bool isSuperseded() const;
+
+protected:
+    // The loop in steps, on the worker thread.
+    void waitForTask();
+    /// False after a stop.
+    bool handleTask();
+    bool hasTask() const;
+    void postTimeout();
+    void postStop();
+
+    int waitMs = 0;  ///< how long to wait for the next task; 0: without end
 
 private:
     void eventLoop();
-    bool setTask(Task task);
+    void tagField(InkField field);
+    void recognizeField(const InkField& field);
+    void reportTags();
+
+    void postPeriod(Task task, int milliseconds);
+    // Under the lock. A stop is never replaced, nor a tagging step by a timer.
+    void post(Task task);
+    void setTask(Task task);
 
     nivu::String name;
     EditOracle* oracle;
     InputMethodRecognizer* recognizer;
 
-    mutable boost::mutex mutex;  ///< guards the mailbox below; no other lock is taken under it
-    boost::condition_variable condition;
+    mutable std::mutex mutex;  ///< guards the mailbox below; no other lock is taken under it
+    std::condition_variable posted;
+    std::condition_variable left;
     Task task = NoTask;
     int periodMs = 0;
-    InkField field;
+    InkField field;  ///< posted last, taken or not
     nivu::List<InkItem> dispatchList;
+    bool loopLeft = false;
 
-    boost::thread thread;
+    /// The flow markers of the last tagging step; worker only. They stay in the sequencer's field
+    /// until a step is done, but are reported by the first.
+    nivu::List<InkItem> reportedMarkers;
+
+    std::thread thread;
 };
 
 }  // namespace kx

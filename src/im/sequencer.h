@@ -78,11 +78,45 @@ private:
         nivu::List<InkItem> busyStrokes;  ///< arrived while the worker was busy
         InkField field;
 
+        /// With `keep`, the flow markers that still wait go on waiting.
         void setField(const InkField& field, bool keep);
         void extendPendingStrokes(const nivu::List<InkItem>& strokes);
     };
 
-    void setState(SequencerState state, nivu::Flags<Notification>& notifications);
+    /// What one request leads to: told to the listener after unlocking.
+    struct Outcome {
+        nivu::Flags<Notification> raised;
+        SequencerState before = Stopped;
+        SequencerState now = Stopped;
+        InkField field;
+        int scheduleMs = 0;
+        int pauseMs = 0;
+        nivu::List<InkItem> dispatched;
+        ProcessingInfo info;
+    };
+
+    bool isExpected(UpdateRequest::Type type) const;
+    void apply(UpdateRequest& request, Outcome& outcome);
+    void notify(const Outcome& outcome) const;
+
+    // What each request does, under the lock.
+    void start(Outcome& outcome);
+    void stop(Outcome& outcome);
+    void penDown(Outcome& outcome);
+    void penAbort(Outcome& outcome);
+    void penUp(const nivu::List<InkItem>& strokes, Outcome& outcome);
+    void getField(UpdateRequest& request) const;
+    void putField(const InkField& field, Outcome& outcome);
+    void taggingPause(int milliseconds, Outcome& outcome);
+    void taggingTimeout(Outcome& outcome);
+    void taggingDone(const UpdateRequest& request, Outcome& outcome);
+    void recoDone(InkField field, Outcome& outcome);
+    void checkingDone(Outcome& outcome);
+
+    void setState(SequencerState state, Outcome& outcome);
+    void startTagging(Outcome& outcome);
+    /// Idle, until the pen goes up.
+    void waitForPen(Outcome& outcome);
 
     SequencerData data;
     SequencerListener* listener;

@@ -1,0 +1,573 @@
+#include "im/inputmethodprivate.h"
+
+#include <utility>
+
+#include "im/editoracle.h"
+#include "im/inputmethodthread.h"
+#include "im/logname.h"
+#include "ink/inkdebug.h"
+#include "ink/inkdump.h"
+
+namespace kx {
+
+namespace {
+
+using Error = InputMethod::Error;
+using Gesture = InputMethod::Gesture;
+
+constexpr nivu::Flags<Gesture> firstGestures = nivu::Flags<Gesture>(Gesture::All) &
+                                               ~nivu::Flags<Gesture>(Gesture::SingleTap) &
+                                               ~nivu::Flags<Gesture>(Gesture::Unnamed);
+
+/// Hears nothing and does nothing: what a driver reports to once its facade is gone.
+InputMethod* nobody() {
+    static auto* facade = new InputMethod;
+    return facade;
+}
+
+UpdateRequest requestOf(UpdateRequest::Type type) {
+    UpdateRequest request;
+    request.type = type;
+    return request;
+}
+
+UpdateRequest requestWith(UpdateRequest::Type type, const InkField& field) {
+    UpdateRequest request = requestOf(type);
+    request.field = field;
+    return request;
+}
+
+bool canBeAdded(const InkItem& item) {
+    return item.is(InkItem::Stroke) || item.is(InkItem::FlowMarker);
+}
+
+bool isFrozen(const InkField& field) {
+    return field.tagRange(InkTag::Frozen).contains(field.topLevelSegment().inkRange()) &&
+           !field.inkLayout().modifiers().has(InkLayout::ForceReco);
+}
+
+}  // namespace
+
+InputMethodPrivate::InputMethodPrivate(const nivu::String& name, InputMethod* inputMethod)
+    : name(name), inputMethod(inputMethod), enabledGestures(firstGestures) {}
+
+InputMethodPrivate::~InputMethodPrivate() = default;
+
+void InputMethodPrivate::setConfig(const InputMethodConfig& newConfig) {
+    if (thread)
+        thread->endThread();
+    UpdateRequest stop = requestOf(UpdateRequest::Stop);
+    process(&stop);
+    deleteComponents();
+    config = newConfig;
+    configuration = Configuration::Open;
+    clearError(Error::None);
+
+    const nivu::List<nivu::String> missing = config.missingResources();
+    if (!missing.isEmpty())
+        notifyConfigured(Error::ResourceNotLoaded, missing.first());
+    if (config.speedQualityCompromise() < -1 || config.speedQualityCompromise() > 255)
+        notifyConfigured(Error::UnsuitableConfiguration,
+                         "Speed quality compromise shall be in the [0, 255] interval (-1 for "
+                         "default)");
+    if (config.freezeTimeout() < 250 || config.freezeTimeout() > 10000)
+        notifyConfigured(Error::UnsuitableConfiguration,
+                         "Freezing timeout shall be in the [250, 10000] ms interval");
+}
+
+void InputMethodPrivate::facadeGone(const InputMethod* facade) {
+    if (facade != inputMethod)
+        return;
+    if (thread)
+        thread->endThread();
+    inputMethod = nobody();
+}
+
+void InputMethodPrivate::penDown() {
+    penPath.clear();
+    penDownTime = nivu::TimeStamp();
+    UpdateRequest request = requestOf(UpdateRequest::PenDown);
+    sequencerRequest(&request);
+}
+
+void InputMethodPrivate::penMove(const nivu::Point& point) {
+    penPath.lineTo(point);
+}
+
+void InputMethodPrivate::penAbort() {
+    penPath.clear();
+    UpdateRequest request = requestOf(UpdateRequest::PenAbort);
+    sequencerRequest(&request);
+}
+
+void InputMethodPrivate::penUp(nivu::SharedPtr<InkItemUserParams> userParams,
+                               InkItemUserParamsListener* userParamsListener) {
+    UpdateRequest request = requestOf(UpdateRequest::PenUp);
+    if (!penPath.isEmpty()) {
+        InkItem stroke = InkItem::createStroke(penPath, penDownTime, nivu::TimeStamp());
+        if (userParams)
+            stroke.setUserParams(userParams, userParamsListener);
+        request.strokes.append(stroke);
+    }
+    sequencerRequest(&request);
+}
+
+void InputMethodPrivate::addStroke(const InkItem& stroke) {
+    addStrokes({stroke});
+}
+
+void InputMethodPrivate::addStrokes(const nivu::List<InkItem>& strokes) {
+    if (!std::all_of(strokes.begin(), strokes.end(), canBeAdded))
+        return setError(Error::MalformedInput, "AddStroke item must be of InkItem::Stroke type");
+    UpdateRequest down = requestOf(UpdateRequest::PenDown);
+    sequencerRequest(&down);
+    UpdateRequest up = requestOf(UpdateRequest::PenUp);
+    up.strokes = strokes;
+    sequencerRequest(&up);
+}
+
+void InputMethodPrivate::setFlowMarker(int marker) {
+    InkDebug(nivu::Log::InputMethods) << *this << "App sets flow marker #" << marker;
+    if (!sequencer)
+        return oracleFlowSync(marker);
+    addStroke(InkItem::createFlowMarker(marker));
+}
+
+void InputMethodPrivate::setField(const InkField& field) {
+    clearError(Error::MalformedInput);
+    if (!validate(field) && config.locale() != "hi_IN") {
+        InkDebug(nivu::Log::InputMethods) << *this << "Error on setField " << errorMessage();
+        return;
+    }
+    UpdateRequest request = requestWith(UpdateRequest::FieldPut, field);
+    sequencerRequest(&request);
+}
+
+InkField InputMethodPrivate::field() const {
+    UpdateRequest request = requestOf(UpdateRequest::FieldGet);
+    process(&request);
+    return request.field;
+}
+
+void InputMethodPrivate::enableGestures(nivu::Flags<Gesture> gestures) {
+    std::lock_guard<std::mutex> lock(stateMutex);
+    enabledGestures.add(gestures);
+    if (oracle)
+        oracle->setGesturesEnabled(enabledGestures);
+}
+
+void InputMethodPrivate::disableGestures(nivu::Flags<Gesture> gestures) {
+    std::lock_guard<std::mutex> lock(stateMutex);
+    enabledGestures.remove(gestures);
+    if (oracle)
+        oracle->setGesturesEnabled(enabledGestures);
+}
+
+nivu::Flags<Gesture> InputMethodPrivate::gesturesEnabled() const {
+    std::lock_guard<std::mutex> lock(stateMutex);
+    return oracle ? oracle->gesturesEnabled() : enabledGestures;
+}
+
+InputMethod::GestureType InputMethodPrivate::gestureType() const {
+    return oracle ? oracle->gestureType() : InputMethod::GestureType::NotAGesture;
+}
+
+nivu::List<InkItem> InputMethodPrivate::gestureStrokes() const {
+    return oracle ? oracle->gestureStrokes() : nivu::List<InkItem>();
+}
+
+void InputMethodPrivate::waitIdle() {
+    if (!thread || !thread->isRunning())
+        return;
+    InkDebug(nivu::Log::InputMethods) << *this << "App waiting for an idle update notification";
+    std::unique_lock<std::mutex> lock(waitMutex);
+    const unsigned int seen = idleUpdates;
+    lock.unlock();
+    if (!mustWaitForIdle())
+        return;
+    lock.lock();
+    updated.wait(lock, [&] { return idleUpdates != seen; });
+}
+
+void InputMethodPrivate::waitReco() {
+    if (!thread || !thread->isRunning())
+        return;
+    InkDebug(nivu::Log::InputMethods)
+        << *this << "App waiting for a complete recognition update notification";
+    std::unique_lock<std::mutex> lock(waitMutex);
+    while (true) {
+        const unsigned int seen = updates;
+        lock.unlock();
+        UpdateRequest request = requestOf(UpdateRequest::FieldGet);
+        process(&request);
+        if (request.idle)
+            return;
+        lock.lock();
+        updated.wait(lock, [&] { return updates != seen; });
+    }
+}
+
+Error InputMethodPrivate::errorCode() const {
+    std::lock_guard<std::mutex> lock(stateMutex);
+    return storedError;
+}
+
+nivu::String InputMethodPrivate::errorMessage() const {
+    std::lock_guard<std::mutex> lock(stateMutex);
+    return storedMessage;
+}
+
+InputMethodConfig InputMethodPrivate::currentConfig() const {
+    return config;
+}
+
+void InputMethodPrivate::defaultSpaceGesture() {
+    edit([this](const InkField& field) { return defaultSpaceGesture(field); });
+}
+
+void InputMethodPrivate::defaultBackspaceGesture() {
+    edit([this](const InkField& field) { return defaultBackspaceGesture(field); });
+}
+
+void InputMethodPrivate::defaultReturnGesture(const InkLocation& location) {
+    edit([&](const InkField& field) { return defaultReturnGesture(field, location); });
+}
+
+void InputMethodPrivate::defaultSingleTapGesture(const InkLocation& location) {
+    edit([&](const InkField& field) { return defaultSingleTapGesture(field, location); });
+}
+
+void InputMethodPrivate::defaultInsertGesture(const InkLocation& location) {
+    edit([&](const InkField& field) { return defaultInsertGesture(field, location, true); });
+}
+
+void InputMethodPrivate::defaultJoinGesture(const InkLocation& location) {
+    edit([&](const InkField& field) { return defaultJoinGesture(field, location, 0); });
+}
+
+void InputMethodPrivate::defaultEraseGesture(const InkRange& range) {
+    edit([&](const InkField& field) { return defaultEraseGesture(field, range, true); });
+}
+
+void InputMethodPrivate::defaultOverwriteGesture(const InkRange& range) {
+    edit([&](const InkField& field) { return defaultOverwriteGesture(field, range); });
+}
+
+void InputMethodPrivate::defaultSelectionGesture(const InkRange& range) {
+    edit([&](const InkField& field) { return defaultSelectionGesture(field, range); });
+}
+
+void InputMethodPrivate::defaultUnderlineGesture(const InkRange& range) {
+    edit([&](const InkField& field) { return defaultUnderlineGesture(field, range); });
+}
+
+void InputMethodPrivate::defaultJunctionGesture(const InkRange& range) {
+    edit([&](const InkField& field) { return defaultJunctionGesture(field, range); });
+}
+
+void InputMethodPrivate::defaultPerpendicularGesture(const InkRange& range) {
+    edit([&](const InkField& field) { return defaultPerpendicularGesture(field, range); });
+}
+
+void InputMethodPrivate::defaultAngleGesture(const InkRange& range) {
+    edit([&](const InkField& field) { return defaultAngleGesture(field, range); });
+}
+
+void InputMethodPrivate::defaultParallelGesture(const InkRange& range) {
+    edit([&](const InkField& field) { return defaultParallelGesture(field, range); });
+}
+
+void InputMethodPrivate::defaultLengthEqualityGesture(const InkRange& range) {
+    edit([&](const InkField& field) { return defaultLengthEqualityGesture(field, range); });
+}
+
+void InputMethodPrivate::sequencerConfigured(Sequencer* newSequencer, Error error,
+                                             const nivu::String& message) {
+    {
+        std::lock_guard<OrderMutex> order(orderMutex);
+        sequencer = newSequencer;
+    }
+    notifyConfigured(error, message);
+}
+
+void InputMethodPrivate::sequencerTagsUpdate(const InkField& field, bool forced) {
+    taggingScheduled = false;
+    thread->tag(field, forced);
+}
+
+void InputMethodPrivate::sequencerTagsDispatch(const nivu::List<InkItem>& strokes) {
+    thread->dispatch(strokes);
+}
+
+void InputMethodPrivate::sequencerScheduleTagsUpdate(int milliseconds) {
+    taggingScheduled = true;
+    thread->startTimer(milliseconds);
+}
+
+void InputMethodPrivate::sequencerPauseTagsUpdate(int milliseconds) {
+    thread->pause(milliseconds);
+}
+
+void InputMethodPrivate::sequencerResumeTagsUpdate() {
+    thread->resume();
+}
+
+void InputMethodPrivate::sequencerCancelRecoUpdate() {
+    thread->cancelReco();
+}
+
+void InputMethodPrivate::sequencerCancelTaggingTimers() {
+    thread->cancelTimers();
+}
+
+void InputMethodPrivate::sequencerUpdate(bool idle) {
+    orderMutex.unlock();
+    inputMethod->notifyUpdate();
+    std::lock_guard<std::mutex> lock(waitMutex);
+    ++updates;
+    if (idle)
+        ++idleUpdates;
+    updated.notify_all();
+}
+
+void InputMethodPrivate::sequencerStateChange(Sequencer::SequencerState before,
+                                              Sequencer::SequencerState now,
+                                              const ProcessingInfo& info) {
+    orderMutex.unlock();
+    if (listener)
+        listener->stateChange(before, now, info);
+}
+
+void InputMethodPrivate::oracleConfigured(EditOracle* newOracle, Error error,
+                                          const nivu::String& message) {
+    {
+        std::lock_guard<std::mutex> lock(stateMutex);
+        oracle = newOracle;
+        enabledGestures = oracle->gesturesEnabled();
+    }
+    notifyConfigured(error, message);
+}
+
+void InputMethodPrivate::oracleTagsUpdate(const InkField& field, int pendingStrokeCount,
+                                          int retagDelayMs) {
+    UpdateRequest request = requestWith(UpdateRequest::TaggingDone, field);
+    request.dispatchedCount = pendingStrokeCount;
+    request.retagDelayMs = retagDelayMs;
+    reportTagging(request);
+}
+
+void InputMethodPrivate::oracleAppend(const InkField& field) {
+    thread->recognize(field);
+}
+
+void InputMethodPrivate::oracleGesture(const InkField& field, const nivu::String& label,
+                                       const InkLocation& location) {
+    if (label == "\b")
+        reportGesture(field, &InputMethod::notifyBackspaceGesture);
+    else if (label == "\n")
+        reportGesture(field, &InputMethod::notifyReturnGesture, location);
+    else
+        reportGesture(field, &InputMethod::notifySpaceGesture);
+}
+
+void InputMethodPrivate::oracleSingleTap(const InkField& field, const InkLocation& location) {
+    reportGesture(field, &InputMethod::notifySingleTapGesture, location);
+}
+
+void InputMethodPrivate::oracleInsert(const InkField& field, const InkLocation& location) {
+    reportGesture(field, &InputMethod::notifyInsertGesture, location);
+}
+
+void InputMethodPrivate::oracleJoin(const InkField& field, const InkLocation& location) {
+    reportGesture(field, &InputMethod::notifyJoinGesture, location);
+}
+
+void InputMethodPrivate::oracleErase(const InkField& field, const InkRange& range) {
+    reportGesture(field, &InputMethod::notifyEraseGesture, range);
+}
+
+void InputMethodPrivate::oracleOverwrite(const InkField& field, const InkRange& range) {
+    reportGesture(field, &InputMethod::notifyOverwriteGesture, range);
+}
+
+void InputMethodPrivate::oracleSelection(const InkField& field, const InkRange& range) {
+    reportGesture(field, &InputMethod::notifySelectionGesture, range);
+}
+
+void InputMethodPrivate::oracleUnderline(const InkField& field, const InkRange& range) {
+    reportGesture(field, &InputMethod::notifyUnderlineGesture, range);
+}
+
+void InputMethodPrivate::oracleJunction(const InkField& field, const InkRange& range) {
+    reportGesture(field, &InputMethod::notifyJunctionGesture, range);
+}
+
+void InputMethodPrivate::oraclePerpendicular(const InkField& field, const InkRange& range) {
+    reportGesture(field, &InputMethod::notifyPerpendicularGesture, range);
+}
+
+void InputMethodPrivate::oracleAngle(const InkField& field, const InkRange& range) {
+    reportGesture(field, &InputMethod::notifyAngleGesture, range);
+}
+
+void InputMethodPrivate::oracleParallel(const InkField& field, const InkRange& range) {
+    reportGesture(field, &InputMethod::notifyParallelGesture, range);
+}
+
+void InputMethodPrivate::oracleLength(const InkField& field, const InkRange& range) {
+    reportGesture(field, &InputMethod::notifyLengthGesture, range);
+}
+
+void InputMethodPrivate::oracleDelay(int milliseconds) {
+    UpdateRequest request = requestOf(UpdateRequest::TaggingPause);
+    request.pauseMs = milliseconds;
+    reportTagging(request);
+}
+
+void InputMethodPrivate::oracleTimeout() {
+    UpdateRequest request = requestOf(UpdateRequest::TaggingTimeout);
+    process(&request);
+}
+
+void InputMethodPrivate::oracleFlowSync(int marker) {
+    InkDebug(nivu::Log::InputMethods) << *this << "Flow Sync #" << marker;
+    inputMethod->notifyFlowSync(marker);
+}
+
+void InputMethodPrivate::recognizerConfigured(InputMethodRecognizer* newRecognizer, Error error,
+                                              const nivu::String& message) {
+    recognizer = newRecognizer;
+    notifyConfigured(error, message);
+}
+
+void InputMethodPrivate::recognizerProgress(int done, int total) {
+    inputMethod->notifyProgress(done, total);
+}
+
+void InputMethodPrivate::recognizerResult(const InkField& merged) {
+    InkDebug(nivu::Log::InputMethods) << *this << "reco builds:" << merged;
+    if (takeResult(merged))
+        finishChecking();
+}
+
+void InputMethodPrivate::setError(Error error, const nivu::String& message) {
+    std::lock_guard<std::mutex> lock(stateMutex);
+    if (storedError != Error::None && storedError < error)
+        return;
+    storedError = error;
+    storedMessage = message;
+}
+
+void InputMethodPrivate::clearError(Error error) {
+    std::lock_guard<std::mutex> lock(stateMutex);
+    if (storedError < error)
+        return;
+    storedError = Error::None;
+    storedMessage.clear();
+}
+
+void InputMethodPrivate::notifyConfigured(Error error, const nivu::String& message) {
+    if (configuration != Configuration::Open)
+        return;
+    if (error == Error::None && !(sequencer && oracle && recognizer))
+        return;
+    configuration = error == Error::None ? Configuration::Done : Configuration::Failed;
+    // What others asked for in the meantime failed for want of a configuration only.
+    clearError(Error::None);
+    setError(error, message);
+    inputMethod->notifyConfigured(error);
+}
+
+void InputMethodPrivate::completeConfiguration(EditOracle* newOracle) {
+    newOracle->setAlphabetKnowledge(recognizer->getAk());
+    newOracle->setGesturesEnabled(gesturesEnabled());
+    newOracle->init();
+    oracle = newOracle;
+
+    auto* newSequencer = new Sequencer(this);
+    newSequencer->init();
+    if (configurationFailed()) {
+        InkDebug(nivu::Log::InputMethods)
+            << *this << "Failed config setup, ensure no im requests were done simultaneously"
+            << inputMethod->errorString();
+        return;
+    }
+    thread = new InputMethodThread(name, oracle, recognizer);
+    thread->startThread();
+    UpdateRequest start = requestOf(UpdateRequest::Start);
+    process(&start);
+}
+
+void InputMethodPrivate::deleteComponents() {
+    if (thread)
+        thread->endThread();
+    Sequencer* oldSequencer;
+    {
+        std::lock_guard<OrderMutex> order(orderMutex);
+        oldSequencer = std::exchange(sequencer, nullptr);
+    }
+    delete std::exchange(thread, nullptr);
+    delete std::exchange(oracle, nullptr);
+    delete std::exchange(recognizer, nullptr);
+    delete oldSequencer;
+}
+
+bool InputMethodPrivate::sequencerRequest(UpdateRequest* request) {
+    const std::optional<bool> accepted = process(request);
+    if (!accepted)
+        setError(Error::NotConfigured, nivu::String());
+    return accepted.value_or(false);
+}
+
+std::optional<bool> InputMethodPrivate::process(UpdateRequest* request) const {
+    std::lock_guard<OrderMutex> order(orderMutex);
+    if (!sequencer)
+        return std::nullopt;
+    return sequencer->processRequest(request);
+}
+
+void InputMethodPrivate::reportTagging(UpdateRequest request) {
+    std::lock_guard<OrderMutex> order(orderMutex);
+    if (!thread->isSuperseded())
+        sequencer->processRequest(&request);
+}
+
+bool InputMethodPrivate::takeResult(const InkField& field) {
+    UpdateRequest request = requestWith(UpdateRequest::RecoDone, field);
+    return process(&request).value_or(false);
+}
+
+void InputMethodPrivate::finishChecking() {
+    UpdateRequest request = requestOf(UpdateRequest::CheckingDone);
+    process(&request);
+}
+
+/// A gesture whose field the application has replaced in the meantime is dropped.
+template <class... Argument>
+void InputMethodPrivate::reportGesture(const InkField& field,
+                                       void (InputMethod::*notify)(const Argument&...),
+                                       const Argument&... argument) {
+    if (!takeResult(field))
+        return;
+    (inputMethod->*notify)(argument...);
+    finishChecking();
+}
+
+void InputMethodPrivate::edit(const std::function<InkField(const InkField&)>& change) {
+    UpdateRequest request = requestWith(UpdateRequest::FieldPut, change(field()));
+    process(&request);
+}
+
+bool InputMethodPrivate::mustWaitForIdle() const {
+    std::lock_guard<OrderMutex> order(orderMutex);
+    UpdateRequest request = requestOf(UpdateRequest::FieldGet);
+    sequencer->processRequest(&request);
+    // An idle field with words that are not frozen goes on only if tagging is due again.
+    return !request.idle || (taggingScheduled && !isFrozen(request.field));
+}
+
+std::ostream& operator<<(std::ostream& stream, const InputMethodPrivate& driver) {
+    return stream << logName("InputMethodPrivate", driver.id());
+}
+
+}  // namespace kx

@@ -1,0 +1,257 @@
+#include "im/inputmethodthread.h"
+
+#include <time.h>
+
+#include <algorithm>
+#include <chrono>
+#include <utility>
+
+#include "core/jnienv.h"
+#include "im/editoracle.h"
+#include "im/inputmethodrecognizer.h"
+#include "im/logname.h"
+#include "im/pendingitems.h"
+#include "ink/inkdebug.h"
+
+namespace kx {
+
+namespace {
+
+constexpr std::chrono::milliseconds cancelPeriod(10);
+
+std::int64_t threadCpuMicroseconds() {
+    timespec time = {};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return std::int64_t(time.tv_sec) * 1000000 + time.tv_nsec / 1000;
+}
+
+template <class... Item>
+void log(const nivu::String& name, const Item&... items) {
+    InkDebug record(nivu::Log::InputMethods);
+    record << logName("InputMethodThread", name);
+    (record << ... << items);
+}
+
+}  // namespace
+
+InputMethodThread::InputMethodThread(const nivu::String& name, EditOracle* oracle,
+                                     InputMethodRecognizer* recognizer)
+    : name(name), oracle(oracle), recognizer(recognizer) {}
+
+InputMethodThread::~InputMethodThread() {
+    endThread();
+}
+
+void InputMethodThread::startThread() {
+    {
+        std::lock_guard<std::mutex> lock(mutex);
+        if (task == StopTask)
+            return;
+    }
+    log(name, "thread starting");
+    thread = std::thread(&InputMethodThread::eventLoop, this);
+}
+
+void InputMethodThread::endThread() {
+    if (!isRunning())
+        return;
+    log(name, "thread stopping");
+    postStop();
+    {
+        // A recognition that was only about to begin has forgotten the first cancellation.
+        std::unique_lock<std::mutex> lock(mutex);
+        while (!left.wait_for(lock, cancelPeriod, [this] { return loopLeft; }))
+            recognizer->cancel();
+    }
+    thread.join();
+    log(name, "thread stopped");
+}
+
+void InputMethodThread::tag(const InkField& newField, bool forced) {
+    std::lock_guard<std::mutex> lock(mutex);
+    nivu::List<InkItem> pending;
+    if (forced)
+        pending = itemsWithout(field.pendingStrokes(), newField.topLevelSegment().items());
+    field = newField;
+    if (!pending.isEmpty()) {
+        pending.extend(itemsWithout(newField.pendingStrokes(), pending));
+        field.setPendingStrokes(pending);
+    }
+    post(TagTask);
+}
+
+void InputMethodThread::dispatch(const nivu::List<InkItem>& strokes) {
+    std::lock_guard<std::mutex> lock(mutex);
+    dispatchList = strokes;
+    post(DispatchTask);
+}
+
+void InputMethodThread::recognize(const InkField& newField) {
+    std::lock_guard<std::mutex> lock(mutex);
+    if (task == StopTask || task == TagTask)
+        return;
+    field = newField;
+    post(RecognizeTask);
+}
+
+void InputMethodThread::pause(int milliseconds) {
+    postPeriod(PauseTask, milliseconds);
+}
+
+void InputMethodThread::resume() {
+    std::lock_guard<std::mutex> lock(mutex);
+    post(ResumeTask);
+}
+
+void InputMethodThread::startTimer(int milliseconds) {
+    postPeriod(StartTimerTask, milliseconds);
+}
+
+void InputMethodThread::cancelTimers() {
+    std::lock_guard<std::mutex> lock(mutex);
+    post(CancelTimersTask);
+}
+
+void InputMethodThread::cancelReco() {
+    std::lock_guard<std::mutex> lock(mutex);
+    post(CancelRecoTask);
+    recognizer->cancel();
+}
+
+bool InputMethodThread::isSuperseded() const {
+    std::lock_guard<std::mutex> lock(mutex);
+    return task == StopTask || task == TagTask;
+}
+
+void InputMethodThread::waitForTask() {
+    const auto isPosted = [this] { return task != NoTask; };
+    std::unique_lock<std::mutex> lock(mutex);
+    if (isPosted())
+        return;
+    if (waitMs == 0) {
+        posted.wait(lock, isPosted);
+    } else if (posted.wait_for(lock, std::chrono::milliseconds(waitMs), isPosted)) {
+        lock.unlock();
+        log(name, "input received, tagging step canceled");
+    } else {
+        setTask(TimeoutTask);
+    }
+}
+
+bool InputMethodThread::handleTask() {
+    std::unique_lock<std::mutex> lock(mutex);
+    const Task taken = task;
+    const InkField takenField = field;
+    const nivu::List<InkItem> strokes = std::exchange(dispatchList, {});
+    waitMs = std::exchange(periodMs, 0);
+    setTask(NoTask);
+    lock.unlock();
+
+    switch (taken) {
+        case TagTask:
+            log(name, "tagging step scheduled now");
+            tagField(takenField);
+            return true;
+        case DispatchTask:
+            log(name, "dispatching work adding", strokes.size(), "new pending strokes");
+            oracle->processDispatchTask(strokes);
+            return true;
+        case RecognizeTask:
+            recognizeField(takenField);
+            return true;
+        case PauseTask:
+            log(name, "waiting input for", waitMs, "ms");
+            return true;
+        case TimeoutTask:
+            oracle->editListener()->oracleTimeout();
+            return true;
+        case ResumeTask:
+            log(name, "no input received, resuming tagging");
+            oracle->processResumeTask();
+            reportTags();
+            return true;
+        case StartTimerTask:
+            log(name, "tagging step scheduled in", waitMs, "ms");
+            return true;
+        case CancelTimersTask:
+        case CancelRecoTask:
+            return true;
+        case NoTask:
+        case StopTask:
+            break;
+    }
+    return false;
+}
+
+bool InputMethodThread::hasTask() const {
+    std::lock_guard<std::mutex> lock(mutex);
+    return task != NoTask;
+}
+
+void InputMethodThread::postTimeout() {
+    std::lock_guard<std::mutex> lock(mutex);
+    setTask(TimeoutTask);
+}
+
+void InputMethodThread::postStop() {
+    std::lock_guard<std::mutex> lock(mutex);
+    post(StopTask);
+    recognizer->cancel();
+}
+
+void InputMethodThread::eventLoop() {
+    const std::int64_t start = threadCpuMicroseconds();
+    const bool attached = nivu::attachCurrentThread() != nullptr;
+    do
+        waitForTask();
+    while (handleTask());
+    if (attached)
+        nivu::detachCurrentThread();
+    nivu::logFmt(nivu::Log::Runs, "event loop time spent;;;;;%lld;us",
+                 static_cast<long long>(threadCpuMicroseconds() - start));
+    std::lock_guard<std::mutex> lock(mutex);
+    loopLeft = true;
+    left.notify_all();
+}
+
+void InputMethodThread::tagField(InkField taken) {
+    const nivu::List<InkItem> pending = taken.pendingStrokes();
+    if (!reportedMarkers.isEmpty())
+        taken.setPendingStrokes(itemsWithout(pending, reportedMarkers));
+    reportedMarkers = flowMarkers(pending);
+    oracle->processTagTask(taken);
+    reportTags();
+}
+
+void InputMethodThread::recognizeField(const InkField& taken) {
+    const InkField given = recognizer->autoTagAlien(taken);
+    if (isSuperseded())
+        return;
+    const InkField result = recognizer->recognize(given);
+    if (isSuperseded())
+        return;
+    recognizer->resultListener()->recognizerResult(recognizer->merge(given, result));
+}
+
+void InputMethodThread::reportTags() {
+    if (!isSuperseded())
+        oracle->notifyTagsOrDelay();
+}
+
+void InputMethodThread::postPeriod(Task newTask, int milliseconds) {
+    std::lock_guard<std::mutex> lock(mutex);
+    periodMs = std::max(milliseconds, 1);  // 0 would be a wait without end
+    post(newTask);
+}
+
+void InputMethodThread::post(Task newTask) {
+    setTask(newTask);
+    posted.notify_one();
+}
+
+void InputMethodThread::setTask(Task newTask) {
+    if (task != StopTask && !(newTask == StartTimerTask && task == TagTask))
+        task = newTask;
+}
+
+}  // namespace kx

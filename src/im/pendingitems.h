@@ -1,0 +1,16 @@
+#pragma once
+
+#include "ink/inkitem.h"
+
+namespace kx {
+
+// The pending items of a field are strokes, and flow markers that travel with them.
+
+nivu::List<InkItem> flowMarkers(const nivu::List<InkItem>& items);
+int countWithoutFlowMarkers(const nivu::List<InkItem>& items);
+/// The items without the others; an item that stands twice in the first list and once in the
+/// second stays once.
+nivu::List<InkItem> itemsWithout(const nivu::List<InkItem>& items,
+                                 const nivu::List<InkItem>& others);
+
+}  // namespace kx
