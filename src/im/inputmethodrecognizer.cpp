@@ -102,6 +102,8 @@ InputMethod::Error InputMethodRecognizer::attachResource(const nivu::String& pat
 }
 
 void InputMethodRecognizer::attachLexicon() {
+    if (config->supplementaryLexicon().isEmpty())
+        return;
     const std::lock_guard<std::recursive_mutex> lock(engineFactory.resourcesMutex());
     nivu::TRVResource* lexicon =
         engineFactory.engine()->buildLexiconResource(config->supplementaryLexicon());
