@@ -54,22 +54,6 @@ bool isWithin(double value, double start, double end) {
     return start < end ? start <= value && value < end : end < value && value <= start;
 }
 
-std::optional<Point> crossing(const Segment& a, const Segment& b) {
-    const double x1 = a.from.x(), y1 = a.from.y(), x2 = a.to.x(), y2 = a.to.y();
-    const double x3 = b.from.x(), y3 = b.from.y(), x4 = b.to.x(), y4 = b.to.y();
-    const double determinant = (x1 - x2) * (y3 - y4) - (y1 - y2) * (x3 - x4);
-    if (determinant == 0)
-        return std::nullopt;
-    const double crossA = x1 * y2 - y1 * x2;
-    const double crossB = x3 * y4 - y3 * x4;
-    const double x = ((x3 - x4) * crossA - (x1 - x2) * crossB) / determinant;
-    const double y = ((y3 - y4) * crossA - (y1 - y2) * crossB) / determinant;
-    if (!isWithin(x, x1, x2) || !isWithin(x, x3, x4) || !isWithin(y, y1, y2) ||
-        !isWithin(y, y3, y4))
-        return std::nullopt;
-    return Point(static_cast<float>(x), static_cast<float>(y));
-}
-
 /// Whether the end point of a path touches a segment, whose coordinates must grow along it.
 bool endTouches(const Point& end, const Segment& segment) {
     const Point& from = segment.from;
@@ -216,7 +200,7 @@ List<Point> Path::intersections(const Path& other) const {
         const Segment a{elementAt(i - 1), elementAt(i)};
         for (int j = 1; j < other.elementCount(); ++j) {
             const Segment b{other.elementAt(j - 1), other.elementAt(j)};
-            if (const std::optional<Point> point = crossing(a, b))
+            if (const std::optional<Point> point = segmentCrossing(a.from, a.to, b.from, b.to))
                 found.append(*point);
             else if (j == other.elementCount() - 1 && endTouches(b.to, a))
                 found.append(b.to);
@@ -320,6 +304,23 @@ std::uint64_t Path::hashCode() const {
     for (const Point& point : points())
         hash.add(point.hashCode());
     return hash.value();
+}
+
+std::optional<Point> segmentCrossing(const Point& from1, const Point& to1, const Point& from2,
+                                     const Point& to2) {
+    const double x1 = from1.x(), y1 = from1.y(), x2 = to1.x(), y2 = to1.y();
+    const double x3 = from2.x(), y3 = from2.y(), x4 = to2.x(), y4 = to2.y();
+    const double determinant = (x1 - x2) * (y3 - y4) - (y1 - y2) * (x3 - x4);
+    if (determinant == 0)
+        return std::nullopt;
+    const double cross1 = x1 * y2 - y1 * x2;
+    const double cross2 = x3 * y4 - y3 * x4;
+    const double x = ((x3 - x4) * cross1 - (x1 - x2) * cross2) / determinant;
+    const double y = ((y3 - y4) * cross1 - (y1 - y2) * cross2) / determinant;
+    if (!isWithin(x, x1, x2) || !isWithin(x, x3, x4) || !isWithin(y, y1, y2) ||
+        !isWithin(y, y3, y4))
+        return std::nullopt;
+    return Point(static_cast<float>(x), static_cast<float>(y));
 }
 
 void drawLineArrow(Path& path, Point tip, Point directionPoint) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "core/copyonwrite.h"
@@ -92,6 +93,11 @@ template <class T>
 struct PathHash {
     std::uint64_t operator()(const T& path) const { return path.hashCode(); }
 };
+
+/// Where two segments cross, if they do. The start of a segment belongs to it and its end doesn't,
+/// so that a crossing in a common vertex of a polyline counts once.
+std::optional<Point> segmentCrossing(const Point& from1, const Point& to1, const Point& from2,
+                                     const Point& to2);
 
 /// Appends an arrow head with its tip, always linked to the tip first.
 void drawLineArrow(Path& path, Point tip, Point directionPoint);
