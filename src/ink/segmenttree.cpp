@@ -34,6 +34,26 @@ float joinedMetric(float left, float right) {
     return left == undefined ? right : (left + right) * 0.5f;
 }
 
+/// The type of the parts that a text is made of.
+Candidate::Type typeBelow(Candidate::Type type) {
+    return type == Candidate::Sentence ? Candidate::Word
+           : type == Candidate::Word   ? Candidate::Char
+                                       : type;
+}
+
+/// One of the segment's readings, to be joined to the other one. Beside a reading with parts only
+/// parts count, so a text without any becomes a part itself.
+Candidate joinable(const Segment& segment, const Candidate& reading, const Candidate& other) {
+    if (reading.isEmpty() || !reading.segments().isEmpty() || other.segments().isEmpty())
+        return reading;
+    Candidate text = reading;
+    text.setType(typeBelow(reading.type()));
+    Segment part = segment.withoutCandidates();
+    part.append(text);
+    part.selectLastCandidate();
+    return wrapped(part, reading, other.type());
+}
+
 bool haveMatchingAlternatives(const Segment& left, const Segment& right) {
     return left.selectedIndex() == right.selectedIndex() &&
            std::ranges::equal(left.candidates(), right.candidates(), {},
@@ -181,7 +201,8 @@ Segment Segment::grafted(const Segment& other, int depth) const {
     for (int i = 0; i < kept.candidates().size(); ++i) {
         const Candidate first = keepsThese ? candidates()[i] : selectedCandidate();
         const Candidate second = keepsOthers ? other.candidates()[i] : other.selectedCandidate();
-        result.append(first.grafted(second, depth));
+        result.append(
+            joinable(*this, first, second).grafted(joinable(other, second, first), depth));
     }
     result.select(kept.selectedIndex());
     return result;

@@ -2,6 +2,7 @@
 
 #include <initializer_list>
 
+#include "core/log.h"
 #include "ink/inkfield.h"
 
 namespace support {
