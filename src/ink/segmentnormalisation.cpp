@@ -1,5 +1,7 @@
 #include <cmath>
+#include <limits>
 #include <map>
+#include <utility>
 
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
@@ -71,10 +73,8 @@ nivu::List<int> nearestParts(const InkRange& ink, const nivu::List<Segment>& par
         auto nearest = firstPartAt.lower_bound(x);
         if (nearest != firstPartAt.begin()) {
             const auto left = std::prev(nearest);
-            const float leftDistance = x - left->first;
-            const float rightDistance = nearest == firstPartAt.end() ? farAway : nearest->first - x;
-            if (leftDistance < rightDistance ||
-                (leftDistance == rightDistance && left->second < nearest->second))
+            if (nearest == firstPartAt.end() || std::pair(x - left->first, left->second) <
+                                                    std::pair(nearest->first - x, nearest->second))
                 nearest = left;
         }
         owners.append(nearest->second);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "support/inkbuilders.h"
 
 using kx::Candidate;
@@ -216,4 +218,23 @@ TEST(Candidate, MirrorTurnsBracketsRound) {
     EXPECT_EQ(partLabels(reading.mirrored()), ")|a|[");
     EXPECT_EQ(reading.mirrored().label(), ")a[");
     EXPECT_EQ(leaf("<\u65e5>").mirrored().label(), ">\u65e5<");
+}
+
+TEST(CandidateThreads, ReadersOfOneTreeAgree) {
+    const Segment written = Pen().sentence("ab cd ef");
+    Candidate sentence;
+    for (const Segment& word : written.selectedCandidate().segments()) {
+        Candidate untyped;
+        untyped.setSegments(word.selectedCandidate().segments());
+        sentence.append(Segment::fromCandidate(untyped));
+    }
+    const auto read = [sentence] {
+        EXPECT_EQ(sentence.label(), "ab cd ef");
+        EXPECT_EQ(sentence.type(), Candidate::Sentence);
+        for (const Segment& word : sentence.segments())
+            EXPECT_EQ(word.selectedCandidate().type(), Candidate::Word);
+    };
+    std::thread other(read);
+    read();
+    other.join();
 }

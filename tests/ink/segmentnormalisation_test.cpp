@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <limits>
+
 #include "support/collectedlog.h"
 #include "support/inkbuilders.h"
 
@@ -45,9 +47,8 @@ TEST(SegmentNormalisation, DotsGoToTheNearestCharacter) {
         int owner;
     } cases[] = {
         {"left of all", -30, 0},  // the characters' centres are at 4, 14 and 24
-        {"over the second", 13, 1},
-        {"half way", 19, 1},
-        {"right of all", 99, 2},
+        {"over the second", 13, 1}, {"half way", 19, 1},
+        {"right of all", 99, 2},    {"nowhere", std::numeric_limits<float>::infinity(), 2},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
