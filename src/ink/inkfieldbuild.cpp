@@ -252,17 +252,12 @@ InkField InkField::grafted(const nivu::List<InkField>& fields, Candidate::Type l
     for (int i = 1; i < fields.size(); ++i)
         result = result.grafted(fields[i], level);
 
-    InkDebug(nivu::Log::InkFields) << "Ink :"
-                                   << "Grafting:";
+    InkDebug(nivu::Log::InkFields) << "Ink : Grafting:";
     for (const InkField& field : fields)
-        InkDebug(nivu::Log::InkFields) << "Ink :"
-                                       << " " << field;
-    InkDebug(nivu::Log::InkFields) << "Ink :"
-                                   << "into:";
-    InkDebug(nivu::Log::InkFields) << "Ink :"
-                                   << " " << result;
-    InkDebug(nivu::Log::InkFields) << "Ink :"
-                                   << " " << result.selectedLabel();
+        InkDebug(nivu::Log::InkFields) << "Ink :  " << field;
+    InkDebug(nivu::Log::InkFields) << "Ink : into:";
+    InkDebug(nivu::Log::InkFields) << "Ink :  " << result;
+    InkDebug(nivu::Log::InkFields) << "Ink :  " << result.selectedLabel();
     return result;
 }
 

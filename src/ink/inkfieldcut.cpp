@@ -21,6 +21,18 @@ InkField inEmptySpacingForm(const InkField& field) {
     return isIsolated(field) ? field : field.formatted(InkField::EmptySpacingForm);
 }
 
+/// Without the log records of formatting, which say nothing about a cut.
+InkField quietly(InkField (*form)(const InkField&), const InkField& field) {
+    const nivu::Log::Mute mute(nivu::Log::InkFields);
+    return form(field);
+}
+
+/// A word without characters is cut like one character.
+nivu::List<Segment> charactersOf(const Segment& word) {
+    const Candidate reading = word.selectedCandidate();
+    return reading.segments().isEmpty() ? nivu::List<Segment>{word} : reading.segments();
+}
+
 /// Walks over a field's words and gathers the ink of each stretch that lies on one side of a
 /// range: outside, inside, outside and so on. The last outside stretch is not listed.
 class Divisions {
@@ -55,13 +67,12 @@ void Divisions::add(const Segment& word) {
     const InkRange ink = word.inkRange();
     if (ink.isEmpty())
         return;
-    const Candidate reading = word.selectedCandidate();
-    if (spacesFloat && ink.is(InkItem::StringHolder) && reading.isWhitespace())
+    if (spacesFloat && ink.is(InkItem::StringHolder) && word.selectedCandidate().isWhitespace())
         (inside ? pendingSpaces : current).append(ink);
     else if (side().contains(ink))
         take(ink);
     else
-        for (const Segment& character : reading.segments())
+        for (const Segment& character : charactersOf(word))
             addCharacter(character.inkRange());
 }
 
@@ -146,14 +157,11 @@ void reportStrokeLoss(const InkField& field, const nivu::List<InkField>& pieces)
 template <class Place>
 void reportCut(const InkField& field, const char* how, const Place& place,
                const nivu::List<InkField>& pieces) {
-    InkDebug(nivu::Log::InkFields) << "Ink :"
-                                   << "Splitting:";
-    InkDebug(nivu::Log::InkFields) << "Ink :"
-                                   << " " << field;
+    InkDebug(nivu::Log::InkFields) << "Ink : Splitting:";
+    InkDebug(nivu::Log::InkFields) << "Ink :  " << field;
     InkDebug(nivu::Log::InkFields) << "Ink :" << how << place << "gives :";
     for (const InkField& piece : pieces)
-        InkDebug(nivu::Log::InkFields) << "Ink :"
-                                       << " " << piece;
+        InkDebug(nivu::Log::InkFields) << "Ink :  " << piece;
 }
 
 /// Where a location lies in a word.
@@ -196,8 +204,11 @@ private:
 };
 
 void SpacedWords::setSpaces(const InkLocation& location, int count) {
+    const InkRange item(location.item());
     for (int visited = 0; visited < words.size(); ++visited) {
         const int index = (cursor + visited) % words.size();
+        if (!words[index].inkRange().intersects(item))
+            continue;  // nearly every word, at a glance
         const Place place = placeIn(words[index], location);
         if (place == Place::None || (place == Place::Inside && count == 0))
             continue;
@@ -280,24 +291,17 @@ void SpacedWords::remove(int index, int count) {
 }  // namespace
 
 nivu::List<InkField> InkField::cutAround(const InkRange& range) const {
-    nivu::List<InkField> pieces;
-    {
-        const InkField field = [&] {
-            const nivu::Log::Mute formattingIsNoNews(nivu::Log::InkFields);
-            return inCuttingForm(*this);
-        }();
-        Divisions divisions(data->topLevelSegment.inkRange(), range, !isIsolated(*this));
-        for (const Segment& word : field.segments(Candidate::Word))
-            divisions.add(word);
-        const nivu::List<InkRange>& stretches = divisions.finished();
-        InkDebug(nivu::Log::InkFields) << "CutAround div ranges count" << stretches.size();
-        InkDebug(nivu::Log::InkFields) << "CutAround rest=" << field;
-        pieces = piecesOf(field, stretches);
-    }
-    for (InkField& piece : pieces) {
-        const nivu::Log::Mute formattingIsNoNews(nivu::Log::InkFields);
-        piece = inEmptySpacingForm(piece);
-    }
+    const InkField field = quietly(inCuttingForm, *this);
+    Divisions divisions(data->topLevelSegment.inkRange(), range, !isIsolated(*this));
+    for (const Segment& word : field.segments(Candidate::Word))
+        divisions.add(word);
+    const nivu::List<InkRange>& stretches = divisions.finished();
+    InkDebug(nivu::Log::InkFields) << "CutAround div ranges count" << stretches.size();
+    InkDebug(nivu::Log::InkFields) << "CutAround rest=" << field;
+
+    nivu::List<InkField> pieces = piecesOf(field, stretches);
+    for (InkField& piece : pieces)
+        piece = quietly(inEmptySpacingForm, piece);
     reportCut(*this, "around range of", range, pieces);
     reportStrokeLoss(*this, pieces);
     return pieces;
@@ -307,14 +311,13 @@ nivu::List<InkField> InkField::cutAt(const InkLocation& location) const {
     const InkField field = inCuttingForm(*this);
     InkRange inkAfter;
     bool found = false;
-    for (const Segment& character : field.segments(Candidate::Char)) {
-        const InkRange ink = character.inkRange();
-        if (found) {
-            inkAfter.append(ink);
-        } else if (ink.contains(location)) {
-            found = true;
-            if (location.isAtBeginningOfItem())
+    for (const Segment& word : field.segments(Candidate::Word)) {
+        for (const Segment& character : charactersOf(word)) {
+            const InkRange ink = character.inkRange();
+            const bool isHere = !found && ink.contains(location);
+            if (found || (isHere && location.isAtBeginningOfItem()))
                 inkAfter.append(ink);
+            found = found || isHere;
         }
     }
     InkField before;
@@ -327,10 +330,12 @@ nivu::List<InkField> InkField::cutAt(const InkLocation& location) const {
 
 InkField InkField::formattedExplicitSpaces(const nivu::List<InkLocation>& locations,
                                            const nivu::List<int>& counts) const {
+    const InkRange ink = data->topLevelSegment.inkRange();
     SpacedWords words(segments(Candidate::Word));
     const int count = std::min(locations.size(), counts.size());
     for (int i = 0; i < count; ++i)
-        words.setSpaces(locations[i], std::max(counts[i], 0));
+        if (ink.intersects(locations[i].item()))
+            words.setSpaces(locations[i], std::max(counts[i], 0));
     return words.hasChanged() ? withWords(words.list()) : *this;
 }
 

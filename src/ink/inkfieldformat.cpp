@@ -46,12 +46,52 @@ Segment CharacterGroup::cutOutOf(const Segment& word) const {
     if (hasInkless) {  // a cut by ink would leave these characters out
         Candidate reading = word.selectedCandidate();
         reading.setSegments(characters);
-        return Segment::fromCandidate(reading);
+        Segment piece = word.withoutCandidates();
+        piece.setInkRange(ink);
+        piece.append(reading);
+        piece.selectLastCandidate();
+        return piece;
     }
     Segment inside;
     Segment outside;
     word.split(ink, inside, outside);
     return inside;
+}
+
+/// What cannot be divided reads no part of the segment.
+void removeLeafReadings(Segment& segment) {
+    Segment divisible = segment.withoutCandidates();
+    for (int i = 0; i < segment.candidates().size(); ++i) {
+        const Candidate& reading = segment.candidates()[i];
+        if (reading.segments().isEmpty())
+            continue;
+        divisible.append(reading);
+        if (i == segment.selectedIndex())
+            divisible.selectLastCandidate();
+    }
+    segment = divisible;
+}
+
+/// Adds the groups, in their order in the word, as words of their own.
+void cutGroups(Segment word, const nivu::List<CharacterGroup>& groups,
+               nivu::List<Segment>& pieces) {
+    // Every cut costs a walk over the word, so a long one is cut in two halves first.
+    constexpr int cutOneByOne = 8;
+    if (groups.size() <= cutOneByOne) {
+        for (const CharacterGroup& group : groups)
+            pieces.append(group.cutOutOf(word));
+        return;
+    }
+    const nivu::List<CharacterGroup> firstHalf = groups.mid(0, groups.size() / 2);
+    InkRange ink;
+    for (const CharacterGroup& group : firstHalf)
+        ink.append(group.ink);
+    removeLeafReadings(word);
+    Segment first;
+    Segment second;
+    word.split(ink, first, second);
+    cutGroups(first, firstHalf, pieces);
+    cutGroups(second, groups.mid(firstHalf.size()), pieces);
 }
 
 /// Ink such as a dot that no character of the word has taken in yet.
@@ -306,6 +346,8 @@ void WordFormatting::snapToGuidelines(Word& word) {
         !standsAlone(word.index))
         return;
     const nivu::Rect box = InkRange::getRealInkRangeBoundingRect(word.segment.inkRange());
+    if (box.isNull())
+        return;  // typed: it lies nowhere
     const float gap = layout.guidelineGap();
     word.segment.setBaseline(layout.getNearestGuideline(box.getBottom()));
     word.segment.setMidlineShift(gap != 0 ? gap / 3 : box.getWidth());
@@ -427,26 +469,23 @@ nivu::List<Segment> WordFormatting::splitWhereNotJoined(const Word& word) {
     if (!holdsLoneCharacter && !holdsMirroredSymbol)
         return {word.segment};
 
-    nivu::List<Segment> pieces;
-    CharacterGroup group;
+    nivu::List<CharacterGroup> groups;
     Candidate previous;
     for (const Segment& character : characters) {
         const Candidate reading = character.selectedCandidate();
-        // Asked of the right-hand character on purpose.
-        if (!previous.isEmpty() && !reading.seamlesslyGraftsTo(previous)) {
-            pieces.append(group.cutOutOf(word.segment));
-            group = CharacterGroup();
-        }
-        group.append(character);
+        if (groups.isEmpty() || (!previous.isEmpty() && !reading.seamlesslyGraftsTo(previous)))
+            groups.append(CharacterGroup());
+        groups.last().append(character);
         previous = reading;
     }
-    Segment last = group.cutOutOf(word.segment);
-    if (group.isOneWithAlternatives()) {
+    nivu::List<Segment> pieces;
+    cutGroups(word.segment, groups, pieces);
+    Segment& last = pieces.last();
+    if (groups.last().isOneWithAlternatives()) {
         float baseline = word.segment.baseline();
         last = last.beautified(0, updateTypesetWordBaselineFunc, &baseline);
     }
     last.append(inkOfNoCharacter(word.segment));
-    pieces.append(last);
     splitCount += pieces.size();
     changed = true;
     reportSplitLoss(word.segment, pieces);

@@ -80,6 +80,15 @@ TEST(InkFieldCutting, IsolatedFieldsKeepTheirSpaces) {
     EXPECT_EQ(labels(pieces), "ab|cd| ") << "what has no ink stays with the rest";
 }
 
+TEST(InkFieldCutting, WordsWithoutCharactersAreCutAsAWhole) {
+    nivu::List<Segment> words;
+    for (const char* label : {"ab", "cd", "ef"})
+        words.append(Segment::fromLabel(label, Candidate::Word));
+    const InkField field = InkField::fromWordSegmentList(words);
+    EXPECT_EQ(labels(field.cutAround(words[1].inkRange())), "ab|cd|ef");
+    EXPECT_EQ(labels(field.cutAt(words[1].begin())), "ab|cdef");
+}
+
 TEST(InkFieldCutting, DividesCharactersByTheirPoints) {
     const InkField field = support::field("abc");
     const InkItem b = field.topLevelSegment().items()[1];
