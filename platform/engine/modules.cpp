@@ -6,15 +6,14 @@ namespace kelantor {
 
 extern const Module textModule, userObjectModule, fileSystemModule, resourceModule,
     recognizerModule, textInputModule, textRecognizerModule, textTaggerModule, shapeModule,
-    mathModule, analyzerModule, indexModule, searchModule, environmentModule;
+    mathModule, analyzerModule, indexModule, searchModule;
 
 namespace {
 
 const Module* const modules[] = {
-    &textModule,       &userObjectModule,  &fileSystemModule,     &resourceModule,
-    &recognizerModule, &textInputModule,   &textRecognizerModule, &textTaggerModule,
-    &shapeModule,      &mathModule,        &analyzerModule,       &indexModule,
-    &searchModule,     &environmentModule,
+    &textModule,      &userObjectModule,     &fileSystemModule, &resourceModule, &recognizerModule,
+    &textInputModule, &textRecognizerModule, &textTaggerModule, &shapeModule,    &mathModule,
+    &analyzerModule,  &indexModule,          &searchModule,
 };
 
 struct Tables {

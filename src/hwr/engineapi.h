@@ -706,8 +706,9 @@ struct EngineReference {
     const EngineRecord* record;
 };
 
+/// Null without an engine.
 inline Environment* environmentOf(Reference engine) {
-    return reinterpret_cast<const EngineReference*>(engine)->record->environment;
+    return engine ? reinterpret_cast<const EngineReference*>(engine)->record->environment : nullptr;
 }
 
 /// The type of the environment's text objects.
