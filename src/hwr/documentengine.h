@@ -8,7 +8,6 @@ namespace nivu {
 class EngineFactory : public TRVEngine {
 public:
     static EngineFactory* instance();
-    ~EngineFactory() override;
 
     /// How many user objects the engine allows, and has.
     static int getUserObjLimit();
@@ -22,7 +21,7 @@ private:
 class JFUtils {
 public:
     virtual ~JFUtils() = default;
-    /// Null without an engine.
+    /// Throws std::runtime_error without an engine.
     static engineapi::Environment* env();
 
 private:

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <algorithm>
+#include <string>
 #include <utility>
 
+#include "core/string.h"
 #include "hwr/engineapi.h"
 
 /// Calls into the engine library, the one way to it for the whole system.
@@ -114,6 +117,26 @@ inline _kxReference* kxLoadObjectFromFile(_kxReference* engine, _kxReference* ch
 }
 
 namespace engineapi {
+
+/// A text as an argument of a call, good while the text lives.
+inline _kxString argument(const nivu::String& text) {
+    return {const_cast<char*>(text.bytes()), text.byteCount()};
+}
+
+/// The text that a call gives; `read` makes the call with the target it gets, twice. Empty when
+/// one of them fails.
+template <class Read>
+nivu::String readText(Read read) {
+    _kxString target = {nullptr, 0};
+    if (!read(&target) || target.byteCount <= 0)
+        return {};
+    std::string text(static_cast<size_t>(target.byteCount), '\0');
+    target.bytes = text.data();
+    if (!read(&target) || target.byteCount < 0)
+        return {};
+    text.resize(std::min(text.size(), static_cast<size_t>(target.byteCount)));
+    return text;
+}
 
 /// One reference to an engine object, given back at the end of its scope. The engine's last error
 /// stays what it was.

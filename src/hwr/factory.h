@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <mutex>
 
 #include "hwr/trvengine.h"
@@ -37,9 +38,8 @@ public:
     std::recursive_mutex& resourcesMutex() { return resourcesLock; }
 
 private:
-    std::recursive_mutex engineLock;  ///< guards the three fields below
-    Engine* shared = nullptr;
-    bool ready = false;
+    std::recursive_mutex engineLock;  ///< guards the two fields below
+    std::unique_ptr<Engine> shared;
     int users = 0;
     std::recursive_mutex resourcesLock;
 };

@@ -19,7 +19,7 @@ public:
 /// The character and text environment of a recognition engine of its own.
 class JFUtils {
 public:
-    /// Null without an engine.
+    /// Throws std::runtime_error without an engine, as do the functions above.
     static engineapi::Environment* env();
 };
 

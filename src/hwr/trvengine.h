@@ -35,8 +35,8 @@ public:
     bool isLoaded() const;
     /// The engine, null until `load` succeeded.
     _kxReference* handle() const { return engine; }
-    /// The name of the engine's last error.
-    String errorString() const;
+    /// The name of the engine's last error, empty when there was none.
+    const char* errorString() const;
 
     /// Null when the file cannot be loaded. The cache owns the record, here and below.
     virtual TRVResource* loadResourceFromFile(const String& path);
@@ -47,19 +47,23 @@ public:
     TRVResource* buildLexiconResource(const List<String>& words);
     /// Knowledge that disables the characters.
     TRVResource* buildSubsetKnowledgeResource(const String& name, const String& characters);
-    bool storeResourceToFile(const TRVResource& resource, const String& path);
+    bool storeResourceToFile(const TRVResource& resource, const String& path) const;
+    /// The same for any object of this engine.
+    bool storeObjectToFile(_kxReference* object, const String& path) const;
 
     // Stream callbacks on a file descriptor, which is the user data itself.
-    static long callbackRead(void* buffer, unsigned long size, void* user);
-    static long callbackWrite(const void* buffer, unsigned long size, void* user);
+    static kxReadCallback callbackRead;
+    static kxWriteCallback callbackWrite;
 
 private:
+    TRVResource* keep(_kxReference* object, const String& path);
+
     _kxReference* engine = nullptr;
     std::vector<std::unique_ptr<TRVResource>> resources;  ///< oldest first
 };
 
 /// The name of an engine error code.
-String strKelantorError(int code);
+const char* strKelantorError(int code);
 
 std::ostream& operator<<(std::ostream& stream, const TRVEngine& engine);
 

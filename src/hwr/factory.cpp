@@ -1,0 +1,47 @@
+#include "hwr/factory.h"
+
+#include "core/portable.h"
+#include "hwr/trvse/trvseengine.h"
+
+namespace kx {
+
+bool EngineFactory::createEngine() {
+    std::lock_guard<std::recursive_mutex> lock(engineLock);
+    if (!shared) {
+        auto made = std::make_unique<TRVSEEngine>();
+        if (!made->init())
+            return false;
+        shared = std::move(made);
+    }
+    ++users;
+    return true;
+}
+
+void EngineFactory::releaseEngine() {
+    std::lock_guard<std::recursive_mutex> lock(engineLock);
+    if (!shared) {
+        if (users != 0)
+            nivu::reportAssertion("src/hwr/factory", 85);
+        return;
+    }
+    if (--users == 0)
+        shared.reset();
+}
+
+Engine* EngineFactory::engine() {
+    std::lock_guard<std::recursive_mutex> lock(engineLock);
+    return shared.get();
+}
+
+/// Never destroyed: who leaves at exit still finds it.
+EngineFactory& engineFactory = *new EngineFactory;
+
+_kxReference* StaticEngineFactory::createEngine() {
+    return engineFactory.createEngine() ? engineFactory.engine()->handle() : nullptr;
+}
+
+void StaticEngineFactory::releaseEngine() {
+    engineFactory.releaseEngine();
+}
+
+}  // namespace kx

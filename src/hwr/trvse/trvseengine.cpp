@@ -1,0 +1,62 @@
+#include "hwr/trvse/trvseengine.h"
+
+#include <cstring>
+
+namespace kx {
+
+bool TRVSEEngine::init() {
+    return load();
+}
+
+// Each of these five gives way to the definition that stands with the class it makes.
+#define NOT_YET __attribute__((weak))
+NOT_YET HandwritingRecognizer* TRVSEEngine::createHandwritingRecognizer() {
+    return nullptr;
+}
+NOT_YET HandwritingRecognizer* TRVSEEngine::createCalcRecognizer() {
+    return nullptr;
+}
+NOT_YET HandwritingRecognizer* TRVSEEngine::createShapeRecognizer() {
+    return nullptr;
+}
+NOT_YET HandwritingIndexer* TRVSEEngine::createHandwritingIndexer() {
+    return nullptr;
+}
+NOT_YET Analyzer* TRVSEEngine::createAnalyzer() {
+    return nullptr;
+}
+#undef NOT_YET
+
+nivu::TRVResource* TRVSEEngine::loadResourceFromFile(const nivu::String& path) {
+    std::lock_guard<std::recursive_mutex> lock(engineFactory.resourcesMutex());
+    return Engine::loadResourceFromFile(path);
+}
+
+int TRVSEEngine::getResourceType(const nivu::TRVResource& resource) const {
+    std::lock_guard<std::recursive_mutex> lock(engineFactory.resourcesMutex());
+    return Engine::getResourceType(resource);
+}
+
+bool TRVSEEngine::releaseResources() {
+    std::lock_guard<std::recursive_mutex> lock(engineFactory.resourcesMutex());
+    return Engine::releaseResources();
+}
+
+_kxReference* TRVSEEngine::loadCharsetFromFile(const nivu::String& path) {
+    const _kxString text = engineapi::argument(path);
+    return kxLoadObjectFromFile(handle(), nullptr, &text, nullptr);
+}
+
+_kxReference* TRVSEEngine::createCharset(const nivu::String& name) {
+    _kxCharsetInitializer initializer = {};
+    if (name.byteCount() > static_cast<int>(sizeof initializer.name))
+        return nullptr;
+    std::memcpy(initializer.name, name.bytes(), static_cast<size_t>(name.byteCount()));
+    return kxCreateObjectEx(handle(), engineapi::type::charset, &initializer, sizeof initializer);
+}
+
+std::ostream& operator<<(std::ostream& stream, const TRVSEEngine&) {
+    return stream << "Engine :";
+}
+
+}  // namespace kx

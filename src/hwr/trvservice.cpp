@@ -1,0 +1,52 @@
+#include "hwr/trvservice.h"
+
+namespace nivu {
+
+namespace {
+
+Log log(const TRVService& service) {
+    Log record(Log::EngineLoading);
+    record << service;
+    return record;
+}
+
+}  // namespace
+
+TRVService::TRVService(int interfaceId, bool (*init)(), void (*finalize)(), const char* name)
+    : interfaceId(interfaceId), finalize(finalize), serviceName(name) {
+    if (init)
+        init();
+}
+
+TRVService::~TRVService() {
+    if (finalize) {
+        log(*this) << "finalize";
+        finalize();
+    }
+    log(*this) << "~dtor";
+}
+
+bool TRVService::check(const TRVEngine& engine) const {
+    log(*this) << "check";
+    return kxGetInterface(engine.handle(), interfaceId) != nullptr;
+}
+
+TRVFileSystemService::TRVFileSystemService() : TRVService(210, nullptr, nullptr, "FileSystem") {}
+
+TRVFileSystemService& TRVFileSystemService::service() {
+    static TRVFileSystemService service;
+    return service;
+}
+
+_kxReference* TRVFileSystemService::acquireFileSystem(const TRVEngine& engine) {
+    std::lock_guard<std::mutex> lock(fileSystemMutex);
+    if (!fileSystem)
+        fileSystem = kxCreateObject(engine.handle(), engineapi::type::fileSystem);
+    return fileSystem ? kxAcquireObject(engine.handle(), fileSystem) : nullptr;
+}
+
+std::ostream& operator<<(std::ostream& stream, const TRVService& service) {
+    return stream << "TRVService[" << service.name() << "]:";
+}
+
+}  // namespace nivu
