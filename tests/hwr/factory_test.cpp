@@ -1,0 +1,101 @@
+#include "hwr/factory.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "hwr/documentengine.h"
+#include "hwr/stringutils.h"
+#include "hwr/trvservice.h"
+
+using kx::engineFactory;
+using kx::StaticEngineFactory;
+
+namespace {
+
+const nivu::String resourceFile = ENGINE_RESOURCES "/en_US-ak-cur.res";
+
+/// Runs it on several threads at once.
+template <class Work>
+void onThreads(Work work) {
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back(work);
+    for (std::thread& thread : threads)
+        thread.join();
+}
+
+}  // namespace
+
+TEST(EngineFactory, TheEngineStaysWhileSomebodyUsesIt) {
+    engineFactory.releaseEngine();  // nobody joined: nothing happens
+    EXPECT_FALSE(engineFactory.engine());
+    ASSERT_TRUE(engineFactory.createEngine());
+    EXPECT_EQ(StaticEngineFactory::createEngine(), engineFactory.engine()->handle());
+    nivu::TRVResource* const resource = engineFactory.engine()->loadResourceFromFile(resourceFile);
+    resource->users = 1;
+
+    StaticEngineFactory::releaseEngine();
+    EXPECT_EQ(engineFactory.engine()->loadResourceFromFile(resourceFile), resource);
+    engineFactory.releaseEngine();
+    EXPECT_FALSE(engineFactory.engine());
+
+    ASSERT_TRUE(engineFactory.createEngine());
+    EXPECT_TRUE(engineFactory.engine()->releaseResources()) << "a new engine has no resources";
+    engineFactory.releaseEngine();
+}
+
+TEST(EngineFactory, DocumentsHaveAnEngineOfTheirOwn) {
+    EXPECT_GT(nivu::EngineFactory::getUserObjLimit(), 0);
+    EXPECT_EQ(nivu::EngineFactory::getUserObjCount(), 0);
+    auto& documents = *nivu::EngineFactory::instance();
+    _kxReference* const shared = StaticEngineFactory::createEngine();
+    EXPECT_NE(documents.handle(), shared);
+
+    auto& service = nivu::TRVFileSystemService::service();
+    EXPECT_FALSE(service.acquireFileSystem(nivu::TRVEngine()));
+    _kxReference* const fileSystem = service.acquireFileSystem(documents);
+    EXPECT_TRUE(fileSystem) << "a failure is not remembered";
+    kxReleaseObject(documents.handle(), fileSystem);
+    EXPECT_EQ(service.acquireFileSystem(documents), fileSystem);
+    kxReleaseObject(documents.handle(), fileSystem);
+    EXPECT_EQ(nivu::EngineFactory::getUserObjCount(), 1) << "the service keeps it";
+    StaticEngineFactory::releaseEngine();
+}
+
+TEST(EngineFactoryThreads, JoinUseAResourceAndLeave) {
+    onThreads([] {
+        for (int round = 0; round < 50; ++round) {
+            ASSERT_TRUE(engineFactory.createEngine());
+            kx::Engine& engine = *engineFactory.engine();
+            nivu::TRVResource* resource = nullptr;
+            {
+                std::lock_guard<std::recursive_mutex> lock(engineFactory.resourcesMutex());
+                resource = engine.loadResourceFromFile(resourceFile);
+                ++resource->users;
+            }
+            EXPECT_FALSE(engine.releaseResources());
+            EXPECT_EQ(engine.getResourceType(*resource), 1);
+            {
+                std::lock_guard<std::recursive_mutex> lock(engineFactory.resourcesMutex());
+                --resource->users;
+            }
+            engine.releaseResources();
+            engineFactory.releaseEngine();
+        }
+    });
+    EXPECT_FALSE(engineFactory.engine());
+}
+
+TEST(EngineFactoryThreads, WhatIsMadeOnFirstUseIsMadeOnce) {
+    onThreads([] {
+        auto& documents = *nivu::EngineFactory::instance();
+        _kxReference* const fileSystem =
+            nivu::TRVFileSystemService::service().acquireFileSystem(documents);
+        EXPECT_TRUE(fileSystem);
+        kxReleaseObject(documents.handle(), fileSystem);
+        EXPECT_EQ(kx::StringUtils::graphemes("ink").size(), 3);
+        EXPECT_TRUE(nivu::JFUtils::env());
+    });
+    EXPECT_EQ(nivu::EngineFactory::getUserObjCount(), 1);
+}
