@@ -9,7 +9,6 @@ namespace kelantor {
 namespace {
 
 constexpr float xHeightInFile = 10;
-constexpr size_t mostStrokes = 4;  // of a glyph
 
 Stroke readStroke(RecordReader& reader) {
     Stroke stroke;
@@ -21,7 +20,7 @@ Stroke readStroke(RecordReader& reader) {
 }
 
 void finish(Glyph& glyph) {
-    if (glyph.label.empty() || glyph.strokes.empty() || glyph.strokes.size() > mostStrokes)
+    if (glyph.label.empty() || glyph.strokes.empty() || glyph.strokes.size() > mostGlyphStrokes)
         RecordReader::refuse();
     std::vector<SampledStroke> samples;
     for (const Stroke& stroke : glyph.strokes) {
@@ -98,6 +97,11 @@ int32_t Alphabet::canProduce(Reference charset, const _kxString* label) const {
 
 Lexicon::Lexicon(int32_t type, std::string name, std::string_view records)
     : Resource(type, std::move(name), {}), words(readTexts("W", records)), ready(true) {}
+
+bool Lexicon::hasWordWith(const std::string& beginning) const {
+    const auto word = words.lower_bound(beginning);
+    return word != words.end() && word->starts_with(beginning);
+}
 
 void Lexicon::addWord(Reference charset, const _kxString* word) {
     if (ready)

@@ -55,6 +55,7 @@ public:
 
     bool isReady() const { return ready; }
     bool contains(const std::string& word) const { return words.contains(word); }
+    bool hasWordWith(const std::string& beginning) const;
 
     void addWord(Reference charset, const _kxString* word);
     void compile(kxProgressCallback* progress, void* user);

@@ -48,6 +48,10 @@ float costOfPlace(const Glyph& glyph, const Box& box, const LineMetrics& line) {
     return costOfHeight * (offset(glyph.box.top, box.top) + offset(glyph.box.bottom, box.bottom));
 }
 
+float scoreOf(float cost) {
+    return std::max(0.F, 1 - 2 * cost);
+}
+
 bool isAllowed(const Glyph& glyph, const MatchOptions& options) {
     return glyph.isGesture == options.gestures &&
            std::all_of(options.subsets.begin(), options.subsets.end(),
@@ -80,7 +84,7 @@ std::vector<Match> matchGlyphs(const Alphabet& alphabet, std::span<const Sampled
             continue;
         const float total =
             cost(glyph, inPlace) + (options.line ? costOfPlace(glyph, box, *options.line) : 0);
-        const Match match = {&glyph, std::max(0.F, 1 - 2 * total)};
+        const Match match = {&glyph, scoreOf(total)};
         const auto same = std::ranges::find_if(
             matches, [&](const Match& other) { return other.glyph->label == glyph.label; });
         if (same == matches.end())
@@ -91,6 +95,10 @@ std::vector<Match> matchGlyphs(const Alphabet& alphabet, std::span<const Sampled
     std::ranges::stable_sort(matches, std::greater(), &Match::score);
     matches.resize(std::min(matches.size(), options.limit));
     return matches;
+}
+
+float scoreInLine(const Match& match, const Box& box, const LineMetrics& line) {
+    return scoreOf((1 - match.score) / 2 + costOfPlace(*match.glyph, box, line));
 }
 
 std::vector<SampledStroke> normalized(std::span<const SampledStroke> group) {

@@ -12,6 +12,8 @@ namespace kelantor {
 class Alphabet;
 class SubsetKnowledge;
 
+constexpr size_t mostGlyphStrokes = 4;
+
 /// A stroke as it is compared. Make it once for each stroke and match groups of them.
 struct SampledStroke {
     explicit SampledStroke(std::span<const Point> stroke);
@@ -54,6 +56,9 @@ struct MatchOptions {
 /// stand as in the alphabet.
 std::vector<Match> matchGlyphs(const Alphabet& alphabet, std::span<const SampledStroke> group,
                                const MatchOptions& options = {});
+
+/// The score of a match that was found without the line, for ink with this box on the line.
+float scoreInLine(const Match& match, const Box& box, const LineMetrics& line);
 
 /// The strokes with the box of all centred at 0 and its longer side 1.
 std::vector<SampledStroke> normalized(std::span<const SampledStroke> group);

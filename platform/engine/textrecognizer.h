@@ -38,11 +38,4 @@ struct TextSettings {
 TextResult recognizeText(const TextInput& input, const AttachmentTarget& knowledge,
                          const TextSettings& settings, Progress& progress);
 
-struct ComponentIndex {
-    int16_t unit, component;
-};
-
-/// The components of each line of writing, from top to bottom, in the order of reading.
-std::vector<std::vector<ComponentIndex>> linesOf(const TextInput& input, bool rightToLeft);
-
 }  // namespace kelantor
