@@ -85,6 +85,13 @@ kx::InkItem stroke(std::initializer_list<nivu::Point> points, long long time) {
     return kx::InkItem::createStroke(path, nivu::TimeStamp(time));
 }
 
+kx::InkItem straightStroke(int pointCount, long long time) {
+    nivu::Path path;
+    for (int i = 0; i < pointCount; ++i)
+        path.lineTo(10.0f * i, 0);
+    return kx::InkItem::createStroke(path, nivu::TimeStamp(time));
+}
+
 kx::InkField field(const nivu::String& text) {
     kx::InkField result;
     result.setTopLevelSegment(Pen().sentence(text));

@@ -28,6 +28,9 @@ struct Pen {
 /// A stroke through the points, its last one written at `time`.
 kx::InkItem stroke(std::initializer_list<nivu::Point> points, long long time = 1000);
 
+/// A stroke with a point at every 10 on the x axis, its last one written at `time`.
+kx::InkItem straightStroke(int pointCount, long long time = 1000);
+
 /// A field of one sentence, as a new pen writes it.
 kx::InkField field(const nivu::String& text);
 
