@@ -12,7 +12,7 @@ namespace kx {
 /// The part of a constraint's record that `ConstraintData::backup` keeps.
 struct ConstraintState {
     /// The solver's kind.
-    enum AtomicType {
+    enum AtomicType : int {
         BoundedValue = 0,
         Projection = 1,
         Slope = 2,
@@ -26,7 +26,7 @@ struct ConstraintState {
         UnsetAtomicType = 12  ///< until a reader has filled the record
     };
     /// The kind that the user sees.
-    enum TangibleType {
+    enum TangibleType : int {
         PointJunction = 0,
         Connection,
         CenterJunction,
@@ -44,8 +44,8 @@ struct ConstraintState {
         NoTangibleType
     };
     /// How the constraint came about.
-    enum Category { Structural = 0, Explicit, Implied, Implicit };
-    enum ApplicationState { NotSolved = 0, Applied, NotApplied };
+    enum Category : int { Structural = 0, Explicit, Implied, Implicit };
+    enum ApplicationState : int { NotSolved = 0, Applied, NotApplied };
 
     /// Stands for a point that is not set.
     static constexpr nivu::Point noPoint = nivu::Point(-1, -1);

@@ -22,7 +22,7 @@ struct InkItemData;
 /// time stamp first. The time stamp is that of the last point.
 class InkItem : public nivu::CopyOnWriteData<InkItemData> {
 public:
-    enum Type {
+    enum Type : int {
         FlowMarker = 0,
         GuideBox,
         CharBox,

@@ -8,7 +8,7 @@ namespace kx {
 /// The writing area of a field: guidelines, shifts from the baseline, default direction, modifiers.
 class InkLayout {
 public:
-    enum Direction { NoDirection = 0, LtoR, RtoL };
+    enum Direction : int { NoDirection = 0, LtoR, RtoL };
     enum Modifier {
         Iso = 0x1,
         Calc = 0x2,
@@ -21,7 +21,7 @@ public:
         EDTL = 0x200
     };
     /// What a reordering sorts by; any other value leaves the order of the tree.
-    enum Order { NoOrder = 0, LeftToRight, RightToLeft, ByTime };
+    enum Order : int { NoOrder = 0, LeftToRight, RightToLeft, ByTime };
 
     int guidelineCount() const { return count; }
     float guidelinePos() const { return pos; }

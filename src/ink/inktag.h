@@ -7,7 +7,7 @@ namespace kx {
 /// A named region of a field's ink.
 class InkTag {
 public:
-    enum Name { User = 0, Frozen, Freezing, Active, Alien, Transient, OutOfContext, Error };
+    enum Name : int { User = 0, Frozen, Freezing, Active, Alien, Transient, OutOfContext, Error };
 
     InkTag() = default;
     InkTag(Name name, const InkRange& range) : tagName(name), inkRange(range) {}

@@ -9,7 +9,7 @@ namespace kx {
 /// What kind of shape a candidate is.
 class ShapeData : public nivu::Data {
 public:
-    enum Shapes {
+    enum Shapes : int {
         Square = 0,
         Rectangle,
         Trapezoid,
@@ -78,7 +78,7 @@ namespace kx {
 
 class DotData : public nivu::PrimitiveData {
 public:
-    enum Type { DrawnDot = 0, RecognisedDot = 1 };
+    enum Type : int { DrawnDot = 0, RecognisedDot = 1 };
 
     Type type() const { return dotType; }
     void setType(Type type) { dotType = type; }
