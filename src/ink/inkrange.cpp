@@ -7,18 +7,28 @@ namespace kx {
 
 namespace {
 
-/// The position of the item, or the one before which it belongs; nothing before `hint` is looked
-/// at.
+/// The position, from `hint` on, of the item or of the first that it precedes.
 int placeOf(const InkItem& item, const nivu::List<ItemRange>& ranges, int hint = 0) {
     const auto first = ranges.begin() + std::clamp(hint, 0, ranges.size());
     if (first == ranges.end() || item <= first->item())
         return static_cast<int>(first - ranges.begin());
     if (item > ranges.last().item())  // new ink is later than all other
         return ranges.size();
-    const auto isBefore = [](const ItemRange& range, const InkItem& other) {
-        return range.item() < other;
-    };
-    return static_cast<int>(std::lower_bound(first, ranges.end(), item, isBefore) - ranges.begin());
+    const auto place = std::ranges::lower_bound(first, ranges.end(), item, {}, &ItemRange::item);
+    return static_cast<int>(place - ranges.begin());
+}
+
+/// Makes one of neighbours on the same item, from the position on.
+void fuseSameItems(nivu::List<ItemRange>& ranges, int position) {
+    int last = position;
+    for (int next = position + 1; next < ranges.size(); ++next) {
+        if (ranges.at(next).item() == ranges.at(last).item())
+            ranges[last].append(ranges.at(next).ranges());
+        else if (++last != next)
+            ranges[last] = std::move(ranges[next]);
+    }
+    while (ranges.size() > last + 1)
+        ranges.remove(ranges.size() - 1);
 }
 
 /// Walks along `ranges` with items that come in ascending order; gives the range on each item, or
@@ -115,10 +125,7 @@ int InkRange::computeInsertIndex(const ItemRange& range, int hint) const {
 
 int InkRange::append(const ItemRange& range, int hint) {
     ItemRange added = range;  // may be one of this range's own
-    detach();
-    data->barycenterCache.clear();
-    data->boundingRectCache.clear();
-    nivu::List<ItemRange>& own = data->ranges;
+    nivu::List<ItemRange>& own = changingRanges();
     const int place = placeOf(added.item(), own, hint);
     if (place < own.size() && own.at(place).item() == added.item())
         own[place].append(added.ranges());
@@ -128,10 +135,18 @@ int InkRange::append(const ItemRange& range, int hint) {
 }
 
 InkRange& InkRange::append(const InkRange& other) {
+    if (other.ranges().isEmpty())
+        return *this;
+    if (ranges().isEmpty())
+        return *this = other;
     const InkRange added = other;  // may be this range itself
-    int hint = 0;
-    for (const ItemRange& range : added.ranges())
-        hint = append(range, hint);
+    nivu::List<ItemRange>& own = changingRanges();
+    const int ownCount = own.size();
+    const int place = placeOf(added.rangeAt(0).item(), own);
+    own.extend(added.ranges());
+    std::ranges::inplace_merge(own.begin() + place, own.begin() + ownCount, own.end(), {},
+                               &ItemRange::item);
+    fuseSameItems(own, place);
     return *this;
 }
 
@@ -300,6 +315,13 @@ std::uint64_t InkRange::hashCode() const {
     for (const ItemRange& range : ranges())
         hash.add(range.hashCode());
     return hash.value();
+}
+
+nivu::List<ItemRange>& InkRange::changingRanges() {
+    detach();
+    data->barycenterCache.clear();
+    data->boundingRectCache.clear();
+    return data->ranges;
 }
 
 bool operator==(const InkRange& a, const InkRange& b) {

@@ -40,6 +40,7 @@ public:
     int append(const ItemRange& range, int hint = 0);
     InkRange& append(const InkRange& other);
     void setRanges(const nivu::List<ItemRange>& ranges);
+    /// Ignores an index outside the list.
     void replaceRangeAt(int index, const ItemRange& range);
 
     InkRange united(const InkRange& other) const;
@@ -82,6 +83,10 @@ public:
 
     std::uint64_t hashCode() const;
     friend bool operator==(const InkRange& a, const InkRange& b);
+
+private:
+    /// The list, detached and with nothing measured.
+    nivu::List<ItemRange>& changingRanges();
 };
 
 template <class T>

@@ -50,6 +50,15 @@ TEST(InkRange, AppendSortsByItemAndMergesSelectionsOfOne) {
     EXPECT_EQ(range.computeInsertIndex(a, 99), 3);
 }
 
+TEST(InkRange, UnionInterleavesAndMerges) {
+    const InkRange odd(ItemRanges{a, part(c, 0, 4)});
+    const InkRange even(ItemRanges{b, part(c, 5, 9), straightStroke(5, 4000)});
+    const InkRange all(ItemRanges{a, b, c, straightStroke(5, 4000)});
+    EXPECT_EQ(odd.united(even), all);
+    EXPECT_EQ(even.united(odd), all);
+    EXPECT_TRUE(odd.united(InkRange()).sharesDataWith(odd));
+}
+
 TEST(InkRange, AppendsItself) {
     const InkRange range(ItemRanges{a, part(b, 0, 4)});
     InkRange doubled = range;
