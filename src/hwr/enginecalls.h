@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "core/string.h"
 #include "hwr/engineapi.h"
@@ -123,12 +124,15 @@ inline _kxString argument(const nivu::String& text) {
     return {const_cast<char*>(text.bytes()), text.byteCount()};
 }
 
+/// The most that is read into one buffer: no engine has a reason to give more.
+constexpr int64_t maxAnswerSize = 1 << 24;
+
 /// The text that a call gives; `read` makes the call with the target it gets, twice. Empty when
-/// one of them fails.
+/// one of them fails. Some calls want another count than 0 at first.
 template <class Read>
-nivu::String readText(Read read) {
-    _kxString target = {nullptr, 0};
-    if (!read(&target) || target.byteCount <= 0)
+nivu::String readText(Read read, int64_t firstCount = 0) {
+    _kxString target = {nullptr, firstCount};
+    if (!read(&target) || target.byteCount <= 0 || target.byteCount > maxAnswerSize)
         return {};
     std::string text(static_cast<size_t>(target.byteCount), '\0');
     target.bytes = text.data();
@@ -136,6 +140,20 @@ nivu::String readText(Read read) {
         return {};
     text.resize(std::min(text.size(), static_cast<size_t>(target.byteCount)));
     return text;
+}
+
+/// The same for a piece of an input.
+template <class Read>
+std::vector<_kxRangeElement> readRange(Read read) {
+    _kxInputRange target = {nullptr, 0};
+    if (!read(&target) || target.count > maxAnswerSize / sizeof(_kxRangeElement))
+        return {};
+    std::vector<_kxRangeElement> elements(target.count);
+    target.elements = elements.data();
+    if (elements.empty() || !read(&target))
+        return {};
+    elements.resize(std::min<size_t>(elements.size(), target.count));
+    return elements;
 }
 
 /// One reference to an engine object, given back at the end of its scope. The engine's last error
@@ -166,6 +184,26 @@ public:
 private:
     Reference engine = nullptr;
     Reference object = nullptr;
+};
+
+/// Walks along an iterator of the engine:
+/// `for (Cursor<CandidateIteratorInterface> c(engine, iterator); c.isValid(); c.advance())`.
+/// Over a missing iterator, or one that does not move on, the walk ends.
+template <class Interface>
+class Cursor {
+public:
+    Cursor(Reference engine, Reference iterator) : engine(engine), iterator(engine, iterator) {}
+
+    bool isValid() const { return iterator && !call<&Interface::isAtEnd>(engine, iterator.get()); }
+    void advance() {
+        if (!call<&Interface::next>(engine, iterator.get()))
+            iterator.reset();
+    }
+    Reference get() const { return iterator.get(); }
+
+private:
+    Reference engine;
+    Object iterator;
 };
 
 }  // namespace engineapi
