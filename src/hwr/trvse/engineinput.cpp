@@ -1,0 +1,117 @@
+#include "hwr/trvse/engineinput.h"
+
+#include <algorithm>
+
+#include "core/log.h"
+
+namespace kx {
+namespace {
+
+/// A character that stands in boxes, with a label.
+bool isBoxCharacter(const Segment& character) {
+    return !character.isEmpty() && character.is(InkItem::CharBox) &&
+           !character.selectedCandidate().label().isEmpty();
+}
+
+bool isWrittenRightToLeft(const Segment& character) {
+    const nivu::Char first = character.selectedCandidate().label().firstChar();
+    return first.isArabicLetter() || first.isArabicDigit() || first.isArabicPunctuation() ||
+           first.isHebrewLetter();
+}
+
+/// Whether a lies further to the right with both of its edges.
+bool isRightOf(const Segment& a, const Segment& b) {
+    const nivu::Rect boxA = a.inkRange().boundingRect(), boxB = b.inkRange().boundingRect();
+    return boxA.getLeft() > boxB.getLeft() && boxA.getRight() > boxB.getRight();
+}
+
+}  // namespace
+
+StrokePoints::StrokePoints(const InkItem& item, const IntegerRange& range)
+    : begin(item.timeStamp().shifted(-static_cast<int64_t>(item.duration()))),
+      end(item.timeStamp()) {
+    const nivu::Path path = item.path();
+    const IntegerRange points = range.intersected(item.allPoints());
+    if (points.isEmpty())
+        return;
+    x.reserve(static_cast<size_t>(points.length()));
+    y.reserve(static_cast<size_t>(points.length()));
+    for (int i = points.begin(); i <= points.end(); ++i) {
+        x.push_back(path.elementAt(i).x());
+        y.push_back(path.elementAt(i).y());
+    }
+}
+
+std::ostream& operator<<(std::ostream& stream, const StrokePoints& stroke) {
+    return stream << "addStroke of " << stroke.count() << " pts [ "
+                  << nivu::Log::elapsed(stroke.begin) << " - " << nivu::Log::elapsed(stroke.end)
+                  << " ms ]";
+}
+
+std::ostream& operator<<(std::ostream& stream, const nivu::List<ScoredLabel>& readings) {
+    for (const ScoredLabel& reading : readings)
+        stream << '\'' << reading.label.firstChar() << "' ("
+               << nivu::String("%1").arg(reading.score, 3, 'f', 2).c_str() << ") ";
+    return stream;
+}
+
+nivu::List<ScoredLabel> readingsOf(const nivu::List<Candidate>& candidates) {
+    nivu::List<ScoredLabel> readings;
+    readings.reserve(candidates.size());
+    for (const Candidate& candidate : candidates)
+        readings.append({getAlternateSmallSizedSymbol(candidate.label()),
+                         candidate.normalizedRecognitionScore()});
+    return readings;
+}
+
+nivu::String getAlternateSmallSizedSymbol(const nivu::String& label) {
+    const nivu::Char first = label.firstChar();
+    if (!first.isCJKPunctuation())
+        return label;
+    const nivu::Char small = first.toAlternateSized();
+    const bool isKnown =
+        small.isStretchableHalfSizePunctuation() || small.isStretchableHalfSizeSymbol();
+    return isKnown ? nivu::String(small) : label;
+}
+
+engineapi::Object labeledCandidates(_kxReference* engine, const nivu::List<ScoredLabel>& readings) {
+    engineapi::Object candidates(engine,
+                                 kxCreateObject(engine, engineapi::type::labeledCandidates));
+    for (const ScoredLabel& reading : readings) {
+        const _kxString label = engineapi::argument(reading.label);
+        engineapi::call<&engineapi::LabeledCandidatesInterface::add>(
+            engine, candidates.get(), nullptr, &label, reading.score);
+    }
+    return candidates;
+}
+
+nivu::List<Segment> sortCharBoxSegments(const nivu::List<Segment>& characters) {
+    const auto firstBox = std::ranges::find_if(characters, isBoxCharacter);
+    if (firstBox == characters.end())
+        return characters;
+    const bool rightToLeft = isWrittenRightToLeft(*firstBox);
+    return characters.sort([rightToLeft](const Segment& a, const Segment& b) {
+        return isBoxCharacter(a) && isBoxCharacter(b) &&
+               (rightToLeft ? isRightOf(a, b) : isRightOf(b, a));
+    });
+}
+
+nivu::List<Segment> strokesInTimeOrder(nivu::List<ItemRange> strokes) {
+    std::ranges::stable_sort(strokes, {},
+                             [](const ItemRange& stroke) { return stroke.item().timeStamp(); });
+    nivu::List<Segment> segments;
+    for (const ItemRange& stroke : strokes) {
+        const bool goesOn =
+            !segments.isEmpty() && segments.last().inkRange().rangeAt(0).item() == stroke.item();
+        if (!goesOn)
+            segments.append(Segment());
+        segments.last().append(stroke);
+    }
+    return segments;
+}
+
+bool strokeWrittenBefore(const Segment& a, const Segment& b) {
+    return a.is(InkItem::Stroke) && b.is(InkItem::Stroke) && a.timeStamp() < b.timeStamp();
+}
+
+}  // namespace kx
