@@ -32,7 +32,17 @@ EnvironmentCharset utf8;
 
 // Characters
 
-using namespace engineapi::graphemebreak;
+enum BreakBits : uint32_t {
+    CR = 1,
+    LF = 2,
+    Control = 4,
+    Extend = 8,
+    L = 16,
+    V = 32,
+    T = 64,
+    LV = 128,
+    LVT = 256,
+};
 
 template <class Value>
 struct CharacterRange {

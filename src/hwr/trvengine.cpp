@@ -4,7 +4,6 @@
 #include <fcntl.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
@@ -114,26 +113,37 @@ const engineapi::EntryPoints* engineapi::entryPoints() {
 
 namespace nivu {
 
+namespace {
+
+/// A record that begins with the engine's name.
+Log log(const TRVEngine& engine) {
+    Log record(Log::EngineLoading);
+    record << engine;
+    return record;
+}
+
+}  // namespace
+
 TRVEngine::TRVEngine() {
-    Log(Log::EngineLoading) << *this << "ctor";
+    log(*this) << "ctor";
 }
 
 TRVEngine::~TRVEngine() {
-    Log(Log::EngineLoading) << *this << "~dtor";
+    log(*this) << "~dtor";
     for (; !resources.empty(); resources.pop_back())
         kxReleaseObject(engine, resources.back()->object);
     if (!engine)
         return;
-    Log(Log::EngineLoading) << *this << "destroy engine";
+    log(*this) << "destroy engine";
     engineapi::callEntryPoint<&engineapi::EntryPoints::kxDestroyEngine>(engine);
 }
 
 bool TRVEngine::loadLibrary() {
-    Log(Log::EngineLoading) << *this << "load";
+    log(*this) << "load";
     {
-        const std::lock_guard lock(libraryMutex);
+        std::lock_guard<std::mutex> lock(libraryMutex);
         if (!libraryLoaded) {
-            Log(Log::EngineLoading) << *this << "load KelantorEngine";
+            log(*this) << "load KelantorEngine";
             libraryLoaded = openLibrary();
         }
         if (libraryLoaded)
@@ -169,7 +179,7 @@ const char* TRVEngine::errorString() const {
 TRVResource* TRVEngine::loadResourceFromFile(const String& path) {
     for (const auto& resource : resources) {
         if (resource->path == path) {
-            Log(Log::EngineLoading) << *this << "Resource" << path << "fetched from cache";
+            log(*this) << "Resource" << path << "fetched from cache";
             return resource.get();
         }
     }
@@ -181,7 +191,7 @@ TRVResource* TRVEngine::loadResourceFromFile(const String& path) {
                                 << " (" << errorString() << ") !! ";
         return nullptr;
     }
-    Log(Log::EngineLoading) << *this << "Resource" << path << "loaded from file";
+    log(*this) << "Resource" << path << "loaded from file";
     return keep(object, path);
 }
 
@@ -199,7 +209,7 @@ bool TRVEngine::releaseResources() {
     std::erase_if(resources, [this](const auto& resource) {
         if (resource->users != 0)
             return false;
-        Log(Log::EngineLoading) << *this << "Releasing unused resource" << resource->path;
+        log(*this) << "Releasing unused resource" << resource->path;
         kxReleaseObject(engine, resource->object);
         return true;
     });
@@ -224,19 +234,19 @@ TRVResource* TRVEngine::buildSubsetKnowledgeResource(const String& name, const S
     using Subset = engineapi::SubsetKnowledgeInterface;
     _kxReference* subset = kxCreateObject(engine, engineapi::type::subsetKnowledge);
     if (!subset) {
-        Log(Log::EngineLoading) << *this << "kxCreateSubsetKnowledge failed";
+        log(*this) << "kxCreateSubsetKnowledge failed";
         return nullptr;
     }
     if (!engineapi::call<&Subset::enableAllCharacters>(engine, subset)) {
-        Log(Log::EngineLoading) << *this << "enableAllCharacters failed";
+        log(*this) << "enableAllCharacters failed";
         kxReleaseObject(engine, subset);
         return nullptr;
     }
     for (const String character : characters.characters()) {
         const _kxString text = engineapi::argument(character);
         if (!engineapi::call<&Subset::disableCharacter>(engine, subset, nullptr, &text))
-            Log(Log::EngineLoading) << *this << "WARNING disableCharacter failed. Building " << name
-                                    << " resource with not wanted gesture characters";
+            log(*this) << "WARNING disableCharacter failed. Building " << name
+                       << " resource with not wanted gesture characters";
     }
     return keep(subset, name);
 }
@@ -260,7 +270,7 @@ size_t TRVEngine::callbackWrite(const void* data, size_t size, void* user) {
 }
 
 TRVResource* TRVEngine::keep(_kxReference* object, const String& path) {
-    return resources.emplace_back(std::make_unique<TRVResource>(TRVResource{object, path})).get();
+    return resources.emplace_back(new TRVResource{object, path}).get();
 }
 
 const char* strKelantorError(int code) {

@@ -2,6 +2,16 @@
 
 namespace nivu {
 
+namespace {
+
+Log log(const TRVService& service) {
+    Log record(Log::EngineLoading);
+    record << service;
+    return record;
+}
+
+}  // namespace
+
 TRVService::TRVService(int interfaceId, bool (*init)(), void (*finalize)(), const char* name)
     : interfaceId(interfaceId), finalize(finalize), serviceName(name) {
     if (init)
@@ -10,14 +20,14 @@ TRVService::TRVService(int interfaceId, bool (*init)(), void (*finalize)(), cons
 
 TRVService::~TRVService() {
     if (finalize) {
-        Log(Log::EngineLoading) << *this << "finalize";
+        log(*this) << "finalize";
         finalize();
     }
-    Log(Log::EngineLoading) << *this << "~dtor";
+    log(*this) << "~dtor";
 }
 
 bool TRVService::check(const TRVEngine& engine) const {
-    Log(Log::EngineLoading) << *this << "check";
+    log(*this) << "check";
     return kxGetInterface(engine.handle(), interfaceId) != nullptr;
 }
 
@@ -29,7 +39,7 @@ TRVFileSystemService& TRVFileSystemService::service() {
 }
 
 _kxReference* TRVFileSystemService::acquireFileSystem(const TRVEngine& engine) {
-    const std::lock_guard lock(fileSystemMutex);
+    std::lock_guard<std::mutex> lock(fileSystemMutex);
     if (!fileSystem)
         fileSystem = kxCreateObject(engine.handle(), engineapi::type::fileSystem);
     return fileSystem ? kxAcquireObject(engine.handle(), fileSystem) : nullptr;
