@@ -32,17 +32,7 @@ EnvironmentCharset utf8;
 
 // Characters
 
-enum BreakBits : uint32_t {
-    CR = 1,
-    LF = 2,
-    Control = 4,
-    Extend = 8,
-    L = 16,
-    V = 32,
-    T = 64,
-    LV = 128,
-    LVT = 256,
-};
+using namespace engineapi::graphemebreak;
 
 template <class Value>
 struct CharacterRange {

@@ -775,6 +775,21 @@ struct EnvironmentCharsetInterface {
     EnvironmentCharset* (*charset)(Environment* environment, const char* name);
 };
 
+/// Unicode's classes of characters for finding grapheme clusters.
+namespace graphemebreak {
+enum : uint32_t {
+    CR = 1,
+    LF = 2,
+    Control = 4,
+    Extend = 8,
+    L = 16,
+    V = 32,
+    T = 64,
+    LV = 128,
+    LVT = 256,
+};
+}  // namespace graphemebreak
+
 struct CharacterInterface {
     static constexpr int32_t number = 96;
     /// 9: virama.
@@ -782,7 +797,6 @@ struct CharacterInterface {
     NotCalled operation1 = nullptr;
     NotCalled operation2 = nullptr;
     NotCalled operation3 = nullptr;
-    /// 1 CR, 2 LF, 4 Control, 8 Extend, 16 L, 32 V, 64 T, 128 LV, 256 LVT.
     uint32_t (*graphemeBreakBits)(uint32_t codePoint);
     NotCalled operation5 = nullptr;
     /// Scripts 15, 21 and 53 join consonants over a virama.

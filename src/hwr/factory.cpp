@@ -6,7 +6,7 @@
 namespace kx {
 
 bool EngineFactory::createEngine() {
-    std::lock_guard<std::recursive_mutex> lock(engineLock);
+    const std::lock_guard lock(engineLock);
     if (!shared) {
         auto made = std::make_unique<TRVSEEngine>();
         if (!made->init())
@@ -18,7 +18,7 @@ bool EngineFactory::createEngine() {
 }
 
 void EngineFactory::releaseEngine() {
-    std::lock_guard<std::recursive_mutex> lock(engineLock);
+    const std::lock_guard lock(engineLock);
     if (!shared) {
         if (users != 0)
             nivu::reportAssertion("src/hwr/factory", 85);
@@ -29,7 +29,7 @@ void EngineFactory::releaseEngine() {
 }
 
 Engine* EngineFactory::engine() {
-    std::lock_guard<std::recursive_mutex> lock(engineLock);
+    const std::lock_guard lock(engineLock);
     return shared.get();
 }
 

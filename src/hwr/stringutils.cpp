@@ -8,6 +8,7 @@ namespace kx {
 
 namespace {
 
+using namespace engineapi::graphemebreak;
 using engineapi::CharacterInterface;
 using engineapi::ClusterIterator;
 using engineapi::Environment;
@@ -76,19 +77,6 @@ struct Character {
     bool has(uint32_t classes) const { return bits & classes; }
 };
 
-enum BreakClass : uint32_t {
-    CR = 1,
-    LF = 2,
-    Control = 4,
-    Extend = 8,
-    L = 16,
-    V = 32,
-    T = 64,
-    LV = 128,
-    LVT = 256,
-    noLookahead = ~0u
-};
-
 bool isLamAlef(uint32_t first, uint32_t second) {
     constexpr uint32_t lam = 0x0644;
     return first == lam && (second == 0x0622 || second == 0x0623 || second == 0x0625 ||
@@ -152,6 +140,7 @@ Environment* JFUtils::env() {
 }
 
 int nextGraphemeLength(Environment* environment, ClusterIterator& iterator) {
+    constexpr uint32_t noLookahead = ~0u;
     const auto& characters = interfaceOf<CharacterInterface>(environment);
     // Reads the character after the cluster into the lookahead. There is none at the end of the
     // text, nor where the decoder does not get on.

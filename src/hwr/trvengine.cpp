@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
@@ -113,37 +114,26 @@ const engineapi::EntryPoints* engineapi::entryPoints() {
 
 namespace nivu {
 
-namespace {
-
-/// A record that begins with the engine's name.
-Log log(const TRVEngine& engine) {
-    Log record(Log::EngineLoading);
-    record << engine;
-    return record;
-}
-
-}  // namespace
-
 TRVEngine::TRVEngine() {
-    log(*this) << "ctor";
+    Log(Log::EngineLoading) << *this << "ctor";
 }
 
 TRVEngine::~TRVEngine() {
-    log(*this) << "~dtor";
+    Log(Log::EngineLoading) << *this << "~dtor";
     for (; !resources.empty(); resources.pop_back())
         kxReleaseObject(engine, resources.back()->object);
     if (!engine)
         return;
-    log(*this) << "destroy engine";
+    Log(Log::EngineLoading) << *this << "destroy engine";
     engineapi::callEntryPoint<&engineapi::EntryPoints::kxDestroyEngine>(engine);
 }
 
 bool TRVEngine::loadLibrary() {
-    log(*this) << "load";
+    Log(Log::EngineLoading) << *this << "load";
     {
-        std::lock_guard<std::mutex> lock(libraryMutex);
+        const std::lock_guard lock(libraryMutex);
         if (!libraryLoaded) {
-            log(*this) << "load KelantorEngine";
+            Log(Log::EngineLoading) << *this << "load KelantorEngine";
             libraryLoaded = openLibrary();
         }
         if (libraryLoaded)
@@ -179,7 +169,7 @@ const char* TRVEngine::errorString() const {
 TRVResource* TRVEngine::loadResourceFromFile(const String& path) {
     for (const auto& resource : resources) {
         if (resource->path == path) {
-            log(*this) << "Resource" << path << "fetched from cache";
+            Log(Log::EngineLoading) << *this << "Resource" << path << "fetched from cache";
             return resource.get();
         }
     }
@@ -191,7 +181,7 @@ TRVResource* TRVEngine::loadResourceFromFile(const String& path) {
                                 << " (" << errorString() << ") !! ";
         return nullptr;
     }
-    log(*this) << "Resource" << path << "loaded from file";
+    Log(Log::EngineLoading) << *this << "Resource" << path << "loaded from file";
     return keep(object, path);
 }
 
@@ -209,7 +199,7 @@ bool TRVEngine::releaseResources() {
     std::erase_if(resources, [this](const auto& resource) {
         if (resource->users != 0)
             return false;
-        log(*this) << "Releasing unused resource" << resource->path;
+        Log(Log::EngineLoading) << *this << "Releasing unused resource" << resource->path;
         kxReleaseObject(engine, resource->object);
         return true;
     });
@@ -234,19 +224,19 @@ TRVResource* TRVEngine::buildSubsetKnowledgeResource(const String& name, const S
     using Subset = engineapi::SubsetKnowledgeInterface;
     _kxReference* subset = kxCreateObject(engine, engineapi::type::subsetKnowledge);
     if (!subset) {
-        log(*this) << "kxCreateSubsetKnowledge failed";
+        Log(Log::EngineLoading) << *this << "kxCreateSubsetKnowledge failed";
         return nullptr;
     }
     if (!engineapi::call<&Subset::enableAllCharacters>(engine, subset)) {
-        log(*this) << "enableAllCharacters failed";
+        Log(Log::EngineLoading) << *this << "enableAllCharacters failed";
         kxReleaseObject(engine, subset);
         return nullptr;
     }
     for (const String character : characters.characters()) {
         const _kxString text = engineapi::argument(character);
         if (!engineapi::call<&Subset::disableCharacter>(engine, subset, nullptr, &text))
-            log(*this) << "WARNING disableCharacter failed. Building " << name
-                       << " resource with not wanted gesture characters";
+            Log(Log::EngineLoading) << *this << "WARNING disableCharacter failed. Building " << name
+                                    << " resource with not wanted gesture characters";
     }
     return keep(subset, name);
 }
@@ -270,7 +260,7 @@ size_t TRVEngine::callbackWrite(const void* data, size_t size, void* user) {
 }
 
 TRVResource* TRVEngine::keep(_kxReference* object, const String& path) {
-    return resources.emplace_back(new TRVResource{object, path}).get();
+    return resources.emplace_back(std::make_unique<TRVResource>(TRVResource{object, path})).get();
 }
 
 const char* strKelantorError(int code) {

@@ -44,9 +44,9 @@ public:
     virtual int getResourceType(const TRVResource& resource) const;
     /// Drops what is attached nowhere; true when nothing is left.
     virtual bool releaseResources();
-    TRVResource* buildLexiconResource(const List<String>& words);
+    virtual TRVResource* buildLexiconResource(const List<String>& words);
     /// Knowledge that disables the characters.
-    TRVResource* buildSubsetKnowledgeResource(const String& name, const String& characters);
+    virtual TRVResource* buildSubsetKnowledgeResource(const String& name, const String& characters);
     bool storeResourceToFile(const TRVResource& resource, const String& path) const;
     /// The same for any object of this engine.
     bool storeObjectToFile(_kxReference* object, const String& path) const;

@@ -2,16 +2,6 @@
 
 namespace nivu {
 
-namespace {
-
-Log log(const TRVService& service) {
-    Log record(Log::EngineLoading);
-    record << service;
-    return record;
-}
-
-}  // namespace
-
 TRVService::TRVService(int interfaceId, bool (*init)(), void (*finalize)(), const char* name)
     : interfaceId(interfaceId), finalize(finalize), serviceName(name) {
     if (init)
@@ -20,14 +10,14 @@ TRVService::TRVService(int interfaceId, bool (*init)(), void (*finalize)(), cons
 
 TRVService::~TRVService() {
     if (finalize) {
-        log(*this) << "finalize";
+        Log(Log::EngineLoading) << *this << "finalize";
         finalize();
     }
-    log(*this) << "~dtor";
+    Log(Log::EngineLoading) << *this << "~dtor";
 }
 
 bool TRVService::check(const TRVEngine& engine) const {
-    log(*this) << "check";
+    Log(Log::EngineLoading) << *this << "check";
     return kxGetInterface(engine.handle(), interfaceId) != nullptr;
 }
 
@@ -39,7 +29,7 @@ TRVFileSystemService& TRVFileSystemService::service() {
 }
 
 _kxReference* TRVFileSystemService::acquireFileSystem(const TRVEngine& engine) {
-    std::lock_guard<std::mutex> lock(fileSystemMutex);
+    const std::lock_guard lock(fileSystemMutex);
     if (!fileSystem)
         fileSystem = kxCreateObject(engine.handle(), engineapi::type::fileSystem);
     return fileSystem ? kxAcquireObject(engine.handle(), fileSystem) : nullptr;

@@ -70,14 +70,14 @@ TEST(EngineFactoryThreads, JoinUseAResourceAndLeave) {
             kx::Engine& engine = *engineFactory.engine();
             nivu::TRVResource* resource = nullptr;
             {
-                std::lock_guard<std::recursive_mutex> lock(engineFactory.resourcesMutex());
+                const std::lock_guard lock(engineFactory.resourcesMutex());
                 resource = engine.loadResourceFromFile(resourceFile);
                 ++resource->users;
             }
             EXPECT_FALSE(engine.releaseResources());
             EXPECT_EQ(engine.getResourceType(*resource), 1);
             {
-                std::lock_guard<std::recursive_mutex> lock(engineFactory.resourcesMutex());
+                const std::lock_guard lock(engineFactory.resourcesMutex());
                 --resource->users;
             }
             engine.releaseResources();

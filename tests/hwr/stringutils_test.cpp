@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "core/log.h"
-
 using kx::StringUtils;
 
 namespace {
@@ -48,4 +46,16 @@ TEST(StringUtils, SplitsATextIntoWhatAReaderSees) {
         EXPECT_EQ(graphemes(text), expected);
         EXPECT_EQ(StringUtils::graphemesPositions(text).vector(), positions) << text;
     }
+}
+
+TEST(StringUtils, StopsWhereTheDecoderDoesNotGetOn) {
+    constexpr engineapi::TextDecoder stuck = {
+        .next = [](engineapi::Environment*, const engineapi::TextData*,
+                   engineapi::TextPosition*) -> uint32_t { return 'a'; }};
+    constexpr engineapi::TextData text = {"ab", 2};
+    engineapi::ClusterIterator iterator = {};
+    iterator.text = &text;
+    iterator.decoder = &stuck;
+    iterator.lookaheadBits = ~0u;
+    EXPECT_EQ(kx::nextGraphemeLength(kx::JFUtils::env(), iterator), 0);
 }

@@ -28,18 +28,29 @@ NOT_YET Analyzer* TRVSEEngine::createAnalyzer() {
 #undef NOT_YET
 
 nivu::TRVResource* TRVSEEngine::loadResourceFromFile(const nivu::String& path) {
-    std::lock_guard<std::recursive_mutex> lock(engineFactory.resourcesMutex());
+    const std::lock_guard lock(engineFactory.resourcesMutex());
     return Engine::loadResourceFromFile(path);
 }
 
 int TRVSEEngine::getResourceType(const nivu::TRVResource& resource) const {
-    std::lock_guard<std::recursive_mutex> lock(engineFactory.resourcesMutex());
+    const std::lock_guard lock(engineFactory.resourcesMutex());
     return Engine::getResourceType(resource);
 }
 
 bool TRVSEEngine::releaseResources() {
-    std::lock_guard<std::recursive_mutex> lock(engineFactory.resourcesMutex());
+    const std::lock_guard lock(engineFactory.resourcesMutex());
     return Engine::releaseResources();
+}
+
+nivu::TRVResource* TRVSEEngine::buildLexiconResource(const nivu::List<nivu::String>& words) {
+    const std::lock_guard lock(engineFactory.resourcesMutex());
+    return Engine::buildLexiconResource(words);
+}
+
+nivu::TRVResource* TRVSEEngine::buildSubsetKnowledgeResource(const nivu::String& name,
+                                                             const nivu::String& characters) {
+    const std::lock_guard lock(engineFactory.resourcesMutex());
+    return Engine::buildSubsetKnowledgeResource(name, characters);
 }
 
 _kxReference* TRVSEEngine::loadCharsetFromFile(const nivu::String& path) {

@@ -17,6 +17,9 @@ public:
     nivu::TRVResource* loadResourceFromFile(const nivu::String& path) override;
     int getResourceType(const nivu::TRVResource& resource) const override;
     bool releaseResources() override;
+    nivu::TRVResource* buildLexiconResource(const nivu::List<nivu::String>& words) override;
+    nivu::TRVResource* buildSubsetKnowledgeResource(const nivu::String& name,
+                                                    const nivu::String& characters) override;
 
     _kxReference* loadCharsetFromFile(const nivu::String& path);
     _kxReference* createCharset(const nivu::String& name);
