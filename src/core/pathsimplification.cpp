@@ -124,9 +124,13 @@ Path Path::getFastPolylineOptimal(float scale, float threshold) const {
 }
 
 Path Path::getCoarsePolyline(float scale, float threshold, float factor, int passes) const {
-    Path polyline;
+    if (passes < 1)
+        return Path();
+    Path polyline = *this;
     for (; passes > 0; --passes) {
-        polyline = getFastPolylineOptimal(scale, threshold);
+        // Points fall in the order of their cost: a higher threshold only goes on from here.
+        const Path source = factor > 1 ? polyline : *this;
+        polyline = source.getFastPolylineOptimal(scale, threshold);
         const float before = threshold;
         threshold *= factor;
         // The same threshold would give the same polyline again.
