@@ -20,7 +20,8 @@ public:
     void addMidlineShift(float shift);
     /// -1 when no line height is known.
     float getMeanMidlineShift() const;
-    /// The start of the wet ink minus that many ms: ink before it is old for this decision.
+    /// The start of the wet ink, which must be there, minus that many ms: ink before it is old for
+    /// this decision.
     nivu::TimeStamp getEditionTimeout(int milliseconds) const;
     /// The dry words that the wet ink may act on.
     nivu::List<EditFeatures*> getImpactedFeaturesList() const;

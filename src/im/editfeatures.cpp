@@ -48,9 +48,12 @@ float flatness(float height, float side) {
 
 nivu::List<nivu::Point> rectBorderCrossings(const nivu::Rect& rect, const nivu::Point& p,
                                             const nivu::Point& q) {
+    nivu::List<nivu::Point> crossings;
+    if (std::max(p.x(), q.x()) < rect.getLeft() || std::min(p.x(), q.x()) > rect.getRight() ||
+        std::max(p.y(), q.y()) < rect.getTop() || std::min(p.y(), q.y()) > rect.getBottom())
+        return crossings;
     const nivu::Point corners[] = {rect.topLeft(), rect.topRight(), rect.bottomRight(),
                                    rect.bottomLeft(), rect.topLeft()};
-    nivu::List<nivu::Point> crossings;
     for (int i = 0; i < 4; ++i) {
         if (const auto crossing = nivu::segmentCrossing(p, q, corners[i], corners[i + 1]))
             crossings.append(*crossing);
@@ -193,7 +196,7 @@ void EditFeatures::computeAbsoluteFeatures(float midlineShift) {
 void EditFeatures::computeAbsoluteFeaturesSub(const nivu::List<nivu::Path>& paths) {
     if (length != 0)
         return;
-    length = computeLength(paths);
+    length = ratio(computeLength(paths), 1);  // 0 for ink that ends nowhere
     density = computeDensity(length, paths);
     straightness = computeStraightness(length, segment);
 }

@@ -14,6 +14,7 @@ float area(const nivu::Rect& rect) {
     return rect.getWidth() * rect.getHeight();
 }
 
+/// Halved first, since an undefined baseline is the largest float.
 float mean(float a, float b) {
     return 0.5f * a + 0.5f * b;
 }

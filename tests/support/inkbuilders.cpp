@@ -92,6 +92,14 @@ kx::InkItem straightStroke(int pointCount, long long time) {
     return kx::InkItem::createStroke(path, nivu::TimeStamp(time));
 }
 
+kx::InkItem drawn(std::initializer_list<nivu::Point> corners, long long time) {
+    constexpr float step = 2;
+    nivu::Path path;
+    for (const nivu::Point& corner : corners)
+        path.addSampledLine(path.isEmpty() ? corner : path.lastElement(), corner, step);
+    return kx::InkItem::createStroke(path, nivu::TimeStamp(time));
+}
+
 kx::InkField field(const nivu::String& text) {
     kx::InkField result;
     result.setTopLevelSegment(Pen().sentence(text));

@@ -31,6 +31,9 @@ kx::InkItem stroke(std::initializer_list<nivu::Point> points, long long time = 1
 /// A stroke with a point at every 10 on the x axis, its last one written at `time`.
 kx::InkItem straightStroke(int pointCount, long long time = 1000);
 
+/// A stroke along the corners with a point every 2 units, as a pen gives them.
+kx::InkItem drawn(std::initializer_list<nivu::Point> corners, long long time = 1000);
+
 /// A field of one sentence, as a new pen writes it.
 kx::InkField field(const nivu::String& text);
 
