@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
 #include "ink/shapedata.h"

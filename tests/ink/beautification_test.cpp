@@ -21,7 +21,7 @@ nivu::String marked(const char* text) {
     return nivu::String(nivu::Char::openSurrounding) + text + nivu::Char::closeSurrounding;
 }
 
-/// The word's characters with all segments below that are not `label`'s.
+/// A sub-segment of the selected reading.
 const Segment& part(const Segment& segment, int position) {
     return segment.candidates()[segment.selectedIndex()].segments()[position];
 }

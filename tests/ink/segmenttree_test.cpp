@@ -10,6 +10,7 @@ using kx::InkRange;
 using kx::Segment;
 using support::partLabels;
 using support::Pen;
+using support::readings;
 
 namespace {
 
@@ -17,13 +18,6 @@ constexpr float undefined = Segment::baselineUndefined;
 
 nivu::String selectedParts(const Segment& segment) {
     return partLabels(segment.selectedCandidate());
-}
-
-nivu::List<nivu::String> readings(const Segment& segment) {
-    nivu::List<nivu::String> labels;
-    for (const Candidate& candidate : segment.candidates())
-        labels.append(candidate.label());
-    return labels;
 }
 
 /// The first points of a segment's only stroke.

@@ -10,6 +10,7 @@ using kx::Candidate;
 using kx::InkRange;
 using kx::Segment;
 using support::Pen;
+using support::readings;
 
 namespace {
 
@@ -25,13 +26,6 @@ Segment recordPosition(int position, const Segment& segment, void* context) {
 /// A callback's result, whatever it is called on.
 Segment given(int, const Segment&, void* context) {
     return *static_cast<Segment*>(context);
-}
-
-nivu::List<nivu::String> readings(const Segment& segment) {
-    nivu::List<nivu::String> labels;
-    for (const Candidate& candidate : segment.candidates())
-        labels.append(candidate.label());
-    return labels;
 }
 
 }  // namespace

@@ -116,6 +116,13 @@ kx::Segment withReadings(kx::Segment segment, std::initializer_list<const char*>
     return segment;
 }
 
+nivu::List<nivu::String> readings(const kx::Segment& segment) {
+    nivu::List<nivu::String> labels;
+    for (const kx::Candidate& candidate : segment.candidates())
+        labels.append(candidate.label());
+    return labels;
+}
+
 nivu::String partLabels(const kx::Candidate& candidate) {
     nivu::String labels;
     for (const kx::Segment& part : candidate.segments()) {

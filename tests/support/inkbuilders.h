@@ -40,6 +40,9 @@ kx::InkField field(const nivu::String& text);
 /// The segment with readings of other labels behind those that it has; the selection stays.
 kx::Segment withReadings(kx::Segment segment, std::initializer_list<const char*> labels);
 
+/// The labels of all of the segment's candidates.
+nivu::List<nivu::String> readings(const kx::Segment& segment);
+
 /// The labels of a candidate's sub-segments, for example "ab| |c".
 nivu::String partLabels(const kx::Candidate& candidate);
 
