@@ -15,8 +15,8 @@ namespace kx {
 
 namespace {
 
-/// Now, or later when an item already has that time: items without ink differ by nothing else.
-nivu::TimeStamp syntheticNow() {
+/// Now, or later when this gave that time before: text of one length differs by nothing else.
+nivu::TimeStamp unsharedNow() {
     static constinit std::atomic<std::int64_t> latest{0};
     const std::int64_t now = nivu::TimeStamp().milliseconds();
     std::int64_t before = latest;
@@ -109,7 +109,7 @@ InkItem InkItem::createStroke(const nivu::Path& path, const nivu::TimeStamp& sta
 }
 
 InkItem InkItem::createFlowMarker(int number) {
-    return createFlowMarker(number, syntheticNow());
+    return createFlowMarker(number, nivu::TimeStamp());
 }
 
 InkItem InkItem::createFlowMarker(int number, const nivu::TimeStamp& timeStamp) {
@@ -119,7 +119,7 @@ InkItem InkItem::createFlowMarker(int number, const nivu::TimeStamp& timeStamp) 
 }
 
 InkItem InkItem::createStringHolder(unsigned int characterCount) {
-    return createStringHolder(characterCount, syntheticNow());
+    return createStringHolder(characterCount, unsharedNow());
 }
 
 InkItem InkItem::createStringHolder(unsigned int characterCount, const nivu::TimeStamp& timeStamp) {
@@ -133,7 +133,7 @@ InkItem InkItem::createStringHolder(unsigned int characterCount, const nivu::Tim
 }
 
 InkItem InkItem::createCharBox(const nivu::Rect& box) {
-    return createCharBox(box, syntheticNow());
+    return createCharBox(box, unsharedNow());
 }
 
 InkItem InkItem::createCharBox(const nivu::Rect& box, const nivu::TimeStamp& timeStamp) {
@@ -141,7 +141,7 @@ InkItem InkItem::createCharBox(const nivu::Rect& box, const nivu::TimeStamp& tim
 }
 
 InkItem InkItem::createGuideBox(const nivu::Rect& box) {
-    return createGuideBox(box, syntheticNow());
+    return createGuideBox(box, unsharedNow());
 }
 
 InkItem InkItem::createGuideBox(const nivu::Rect& box, const nivu::TimeStamp& timeStamp) {

@@ -38,8 +38,8 @@ public:
     InkItem();
     using CopyOnWriteData::CopyOnWriteData;
 
-    // Factories. The time stamp is the wall clock's now unless given; one without a time stamp
-    // given gets a synthetic item a time that no other synthetic item has.
+    // Factories. The time stamp is the wall clock's now unless given. Text and boxes made without
+    // one get a time that no other such item has, so that no two of them are equal.
     static InkItem createStroke(const nivu::Path& path);
     static InkItem createStroke(const nivu::Path& path, const nivu::TimeStamp& timeStamp);
     static InkItem createStroke(const nivu::Path& path, const nivu::TimeStamp& start,
