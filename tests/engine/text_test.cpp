@@ -4,10 +4,10 @@
 #include "support/pen.h"
 
 using namespace engineapi;
-using support::Pen;
 using support::PenBox;
 using support::PenInk;
 using support::PenStroke;
+using support::Writer;
 
 namespace {
 
@@ -133,7 +133,7 @@ TEST_F(TextRecognition, ReadsWhatThePenWrites) {
     };
     for (const auto& c : cases) {
         use(c.alphabet);
-        Pen pen({.alphabet = c.alphabet});
+        Writer pen({.alphabet = c.alphabet});
         EXPECT_EQ(read(pen.write(c.text)), c.text);
     }
 }

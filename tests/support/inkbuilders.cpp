@@ -100,6 +100,18 @@ kx::InkItem drawn(std::initializer_list<nivu::Point> corners, long long time) {
     return kx::InkItem::createStroke(path, nivu::TimeStamp(time));
 }
 
+nivu::List<kx::InkItem> strokes(const PenInk& ink) {
+    nivu::List<kx::InkItem> items;
+    for (const PenStroke& stroke : ink) {
+        nivu::Path path;
+        for (const PenPoint& point : stroke)
+            path.lineTo(point.x, point.y);
+        items.append(kx::InkItem::createStroke(path, nivu::TimeStamp(stroke.front().time),
+                                               nivu::TimeStamp(stroke.back().time)));
+    }
+    return items;
+}
+
 kx::InkField field(const nivu::String& text) {
     kx::InkField result;
     result.setTopLevelSegment(Pen().sentence(text));

@@ -4,6 +4,7 @@
 
 #include "core/log.h"
 #include "ink/inkfield.h"
+#include "support/pen.h"
 
 namespace support {
 
@@ -33,6 +34,9 @@ kx::InkItem straightStroke(int pointCount, long long time = 1000);
 
 /// A stroke along the corners with a point every 2 units, as a pen gives them.
 kx::InkItem drawn(std::initializer_list<nivu::Point> corners, long long time = 1000);
+
+/// What a writer wrote, as pen strokes; its times count from the epoch.
+nivu::List<kx::InkItem> strokes(const PenInk& ink);
 
 /// A field of one sentence, as a new pen writes it.
 kx::InkField field(const nivu::String& text);

@@ -57,11 +57,11 @@ PenBox::PenBox(const PenInk& ink) : PenBox(HUGE_VALF, HUGE_VALF, -HUGE_VALF, -HU
     }
 }
 
-Pen::Pen(Hand givenHand) : hand(std::move(givenHand)), lineStart(hand.x), random(hand.seed) {
+Writer::Writer(Hand givenHand) : hand(std::move(givenHand)), lineStart(hand.x), random(hand.seed) {
     readAlphabet();
 }
 
-PenInk Pen::write(std::string_view text) {
+PenInk Writer::write(std::string_view text) {
     const std::string inOrder = rightToLeft ? withNumbersReversed(text) : std::string(text);
     const float forward = rightToLeft ? -hand.xHeight : hand.xHeight;
     PenInk ink;
@@ -81,7 +81,7 @@ PenInk Pen::write(std::string_view text) {
     return ink;
 }
 
-PenInk Pen::writeIn(const PenBox& guideBox, std::string_view text) {
+PenInk Writer::writeIn(const PenBox& guideBox, std::string_view text) {
     float width = -letterGap;
     for (std::string_view rest = text; !rest.empty();) {
         const Glyph& glyph = nextGlyph(rest);
@@ -93,17 +93,17 @@ PenInk Pen::writeIn(const PenBox& guideBox, std::string_view text) {
     return write(text);
 }
 
-void Pen::moveTo(float x, float baseline) {
+void Writer::moveTo(float x, float baseline) {
     hand.x = lineStart = x;
     hand.baseline = baseline;
 }
 
-PenStroke Pen::strikeThrough(const PenBox& text) {
+PenStroke Writer::strikeThrough(const PenBox& text) {
     const float over = hand.xHeight / 4;
     return draw({text.left - over, text.centerY(), text.right + over, text.centerY()});
 }
 
-PenStroke Pen::scratchOut(const PenBox& text) {
+PenStroke Writer::scratchOut(const PenBox& text) {
     constexpr int passes = 8;
     std::vector<float> path;
     for (int i = 0; i <= passes; ++i) {
@@ -113,12 +113,12 @@ PenStroke Pen::scratchOut(const PenBox& text) {
     return draw(path);
 }
 
-PenStroke Pen::underline(const PenBox& text) {
+PenStroke Writer::underline(const PenBox& text) {
     const float y = text.bottom + hand.xHeight / 4;
     return draw({text.left, y, text.right, y});
 }
 
-PenStroke Pen::circle(const PenBox& text) {
+PenStroke Writer::circle(const PenBox& text) {
     constexpr int corners = 32;
     const float margin = hand.xHeight / 4;
     const float radiusX = text.width() * std::numbers::sqrt2_v<float> / 2 + margin;
@@ -132,7 +132,7 @@ PenStroke Pen::circle(const PenBox& text) {
     return draw(path);
 }
 
-PenStroke Pen::pigTail(const PenBox& letter) {
+PenStroke Writer::pigTail(const PenBox& letter) {
     constexpr int corners = 24;
     constexpr float turns = 1.5F;
     const float radius = hand.xHeight / 2;
@@ -146,19 +146,19 @@ PenStroke Pen::pigTail(const PenBox& letter) {
     return draw(path);
 }
 
-PenStroke Pen::cutDown(const PenBox& before, const PenBox& after) {
+PenStroke Writer::cutDown(const PenBox& before, const PenBox& after) {
     const float x = (before.right + after.left) / 2;
     return draw({x, std::min(before.top, after.top) - hand.xHeight, x,
                  std::max(before.bottom, after.bottom) + hand.xHeight});
 }
 
-PenStroke Pen::cutUp(const PenBox& before, const PenBox& after) {
+PenStroke Writer::cutUp(const PenBox& before, const PenBox& after) {
     const float x = (before.right + after.left) / 2;
     return draw({x, std::max(before.bottom, after.bottom) + hand.xHeight, x,
                  std::min(before.top, after.top) - hand.xHeight});
 }
 
-PenStroke Pen::joinLink(const PenBox& before, const PenBox& after) {
+PenStroke Writer::joinLink(const PenBox& before, const PenBox& after) {
     constexpr int corners = 8;
     const float bottom = std::min(before.bottom, after.bottom);
     std::vector<float> path;
@@ -170,31 +170,31 @@ PenStroke Pen::joinLink(const PenBox& before, const PenBox& after) {
     return draw(path);
 }
 
-PenStroke Pen::space() {
+PenStroke Writer::space() {
     return gesture(rightToLeft ? "\\u{F0002}" : "\\u{F0003}");
 }
 
-PenStroke Pen::backspace() {
+PenStroke Writer::backspace() {
     return gesture(rightToLeft ? "\\u{F0003}" : "\\u{F0002}");
 }
 
-PenStroke Pen::lineReturn() {
+PenStroke Writer::lineReturn() {
     return gesture(rightToLeft ? "\\u{F0008}" : "\\u{F0004}");
 }
 
-PenStroke Pen::tap() {
+PenStroke Writer::tap() {
     const float y = hand.baseline - hand.xHeight;
     return draw({hand.x, y, hand.x + hand.xHeight / 20, y});
 }
 
-PenStroke Pen::draw(const std::vector<float>& coordinates) {
+PenStroke Writer::draw(const std::vector<float>& coordinates) {
     Outline path;
     for (size_t i = 0; i + 1 < coordinates.size(); i += 2)
         path.push_back({coordinates[i], coordinates[i + 1]});
     return stroke(path);
 }
 
-void Pen::readAlphabet() {
+void Writer::readAlphabet() {
     const std::string path = std::string(ENGINE_RESOURCES) + "/" + hand.alphabet + ".res";
     std::ifstream file(path);
     Glyph* glyph = nullptr;
@@ -221,7 +221,7 @@ void Pen::readAlphabet() {
         throw std::invalid_argument("no alphabet in " + path);
 }
 
-const Pen::Glyph& Pen::nextGlyph(std::string_view& text) const {
+const Writer::Glyph& Writer::nextGlyph(std::string_view& text) const {
     const size_t first = byteCountOfFirst(text);
     const Glyph* longest = nullptr;
     size_t length = 0;
@@ -240,7 +240,7 @@ const Pen::Glyph& Pen::nextGlyph(std::string_view& text) const {
     return *longest;
 }
 
-PenInk Pen::writeGlyph(const Glyph& glyph) {
+PenInk Writer::writeGlyph(const Glyph& glyph) {
     const float width = (glyph.right - glyph.left) * hand.xHeight;
     const float left = rightToLeft ? hand.x - width : hand.x;
     PenInk ink;
@@ -256,14 +256,14 @@ PenInk Pen::writeGlyph(const Glyph& glyph) {
     return ink;
 }
 
-PenStroke Pen::gesture(const char* label) {
+PenStroke Writer::gesture(const char* label) {
     const float x = hand.x;
     PenStroke drawn = writeGlyph(glyphs.at(label)).front();
     hand.x = x;
     return drawn;
 }
 
-PenStroke Pen::stroke(const Outline& path) {
+PenStroke Writer::stroke(const Outline& path) {
     PenStroke points;
     const auto add = [&](float x, float y) {
         points.push_back({x, y, time});
@@ -283,7 +283,7 @@ PenStroke Pen::stroke(const Outline& path) {
     return points;
 }
 
-float Pen::stray() {
+float Writer::stray() {
     const float part = static_cast<float>(random()) / static_cast<float>(random.max());
     return (2 * part - 1) * hand.shake * hand.xHeight;
 }
