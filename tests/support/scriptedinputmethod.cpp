@@ -1,6 +1,7 @@
 #include "support/scriptedinputmethod.h"
 
 #include <algorithm>
+#include <thread>
 
 #include "hwr/trvengine.h"
 #include "im/inputmethodthread.h"
@@ -44,9 +45,21 @@ public:
 
 }  // namespace
 
+kx::InkField withWord(const kx::InkField& field, const kx::InkRange& ink,
+                      const nivu::String& label) {
+    nivu::List<kx::Segment> words = field.segments(kx::Candidate::Word);
+    words.append(word(ink, label));
+    return withWords(field, words);
+}
+
 kx::InkField ScriptedRecognizer::recognize(const kx::InkField& field) {
     cancelled = false;
     script.pause();
+    for (int left = script.cancellations; left > 0; --left) {
+        cancelled = false;
+        while (!cancelled)
+            std::this_thread::yield();
+    }
     if (callback)
         callback(1, 1, user);
     if (cancelled)

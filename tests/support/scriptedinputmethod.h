@@ -28,15 +28,21 @@ struct Script {
     };
 
     /// `resumed` after a wait; a second one is not possible.
-    std::function<Decision(const kx::InkField& field, bool resumed)> decide;
+    std::function<Decision(const kx::InkField& field, bool resumed)> decide = nullptr;
     /// Called wherever the worker holds no lock, and so other threads may act.
-    std::function<void()> meanwhile;
+    std::function<void()> meanwhile = nullptr;
+    /// When above 0, a recognition ends only after so many cancellations.
+    int cancellations = 0;
 
     void pause() const {
         if (meanwhile)
             meanwhile();
     }
 };
+
+/// The field with one more word, of one character.
+kx::InkField withWord(const kx::InkField& field, const kx::InkRange& ink,
+                      const nivu::String& label);
 
 /// Reads every word that is not recognised yet as "x".
 class ScriptedRecognizer : public kx::HandwritingRecognizer {
@@ -75,7 +81,6 @@ public:
     void processDispatchTask(const nivu::List<kx::InkItem>& strokes) override;
     void notifyTagsOrDelay() override;
 
-    /// What the last gesture was made of.
     const nivu::List<kx::InkItem>& usedStrokes() const { return used; }
 
 protected:
@@ -156,6 +161,11 @@ public:
     kx::InkField defaultLengthEqualityGesture(const kx::InkField& field,
                                               const kx::InkRange&) override {
         return field;
+    }
+
+    /// What was appended last, or was the last gesture. Only for callbacks.
+    nivu::List<kx::InkItem> usedStrokes() const {
+        return static_cast<const ScriptedOracle*>(oracle)->usedStrokes();
     }
 
 protected:

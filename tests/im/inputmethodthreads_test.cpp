@@ -1,0 +1,158 @@
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <chrono>
+#include <future>
+#include <random>
+#include <thread>
+#include <vector>
+
+#include "support/inkbuilders.h"
+#include "support/scriptedinputmethod.h"
+
+namespace {
+
+using kx::InkField;
+using kx::InkItem;
+using support::Script;
+using support::ScriptedInputMethod;
+
+InkItem newStroke() {
+    static std::atomic<int> count = 0;
+    const auto x = static_cast<float>(++count);
+    return support::stroke({{x, 0}, {x, 10}});
+}
+
+/// Now and then waits, takes only some of the strokes, or finds a gesture.
+std::function<Script::Decision(const InkField&, bool)> moody() {
+    return [random = std::mt19937(7)](const InkField& field, bool resumed) mutable {
+        Script::Decision decision;
+        const int pending = field.pendingStrokes().size();
+        if (pending == 0) {
+            decision.retagMs = random() % 4 == 0 ? 1 : 0;
+            return decision;
+        }
+        decision.strokes = 1 + static_cast<int>(random() % pending);
+        if (!resumed && random() % 4 == 0)
+            decision.kind = Script::Decision::Wait;
+        else if (random() % 8 == 0)
+            decision.kind = Script::Decision::Erase;
+        return decision;
+    };
+}
+
+class GestureCounter : public kx::InputMethodListener {
+public:
+    void eraseGesture(kx::InputMethod* inputMethod, const kx::InkRange&) override {
+        auto* scripted = static_cast<ScriptedInputMethod<>*>(inputMethod);
+        usedStrokes += scripted->driver().usedStrokes().size();
+    }
+    void flowSync(kx::InputMethod*, int) override { ++markers; }
+
+    std::atomic<int> usedStrokes = 0;
+    std::atomic<int> markers = 0;
+};
+
+TEST(InputMethodThreads, NoStrokeIsLostWhileSeveralWriteAndWait) {
+    constexpr int count = 300;
+    GestureCounter listener;
+    ScriptedInputMethod inputMethod(Script{moody()});
+    inputMethod.setListener(&listener);
+    inputMethod.setConfig(kx::InputMethodConfig());
+
+    std::vector<std::thread> threads;
+    for (int writer = 0; writer < 2; ++writer)
+        threads.emplace_back([&] {
+            for (int i = 0; i < count; ++i)
+                inputMethod.addStroke(newStroke());
+        });
+    threads.emplace_back([&] {
+        for (int i = 0; i < count; ++i) {
+            inputMethod.penDown();
+            inputMethod.penMove({0, static_cast<float>(i)});
+            inputMethod.penUp();
+            inputMethod.setFlowMarker(i);
+        }
+    });
+    for (int waiter = 0; waiter < 2; ++waiter)
+        threads.emplace_back([&] {
+            for (int i = 0; i < 20; ++i) {
+                inputMethod.waitReco();
+                inputMethod.waitIdle();
+            }
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    inputMethod.waitIdle();
+
+    const InkField field = inputMethod.field();
+    EXPECT_TRUE(field.pendingStrokes().isEmpty());
+    EXPECT_EQ(field.items().size() + listener.usedStrokes, 3 * count);
+    EXPECT_EQ(listener.markers, count);
+}
+
+TEST(InputMethodThreads, FieldsPutAtAnyTimeReplaceWhatWasThere) {
+    ScriptedInputMethod inputMethod(Script{moody()});
+    inputMethod.setConfig(kx::InputMethodConfig());
+    std::thread writer([&] {
+        for (int i = 0; i < 500; ++i)
+            inputMethod.addStroke(newStroke());
+    });
+    InkItem last;
+    for (int i = 0; i < 200; ++i) {
+        last = newStroke();
+        inputMethod.setField(support::withWord(InkField(), last, "p"));
+    }
+    writer.join();
+    inputMethod.waitIdle();
+    EXPECT_TRUE(inputMethod.field().topLevelSegment().inkRange().contains(kx::InkRange(last)));
+}
+
+/// Another stroke is written just when the worker has been told to wait, and before it knows.
+class OvertakenDriver : public support::ScriptedDriver {
+public:
+    using ScriptedDriver::ScriptedDriver;
+
+    void sequencerPauseTagsUpdate(int milliseconds) override {
+        if (!overtaking.valid()) {
+            overtaking = std::async(std::launch::async, [this] { addStroke(newStroke()); });
+            overtaking.wait_for(std::chrono::milliseconds(20));
+        }
+        ScriptedDriver::sequencerPauseTagsUpdate(milliseconds);
+    }
+
+    std::future<void> overtaking;
+};
+
+TEST(InputMethodThreads, TheWorkerHearsOfStateChangesInTheirOrder) {
+    Script script;
+    script.decide = [](const InkField& field, bool resumed) {
+        Script::Decision decision;
+        if (!resumed && field.pendingStrokes().size() == 1)
+            decision.kind = Script::Decision::Wait;
+        return decision;
+    };
+    ScriptedInputMethod<OvertakenDriver> inputMethod(script);
+    inputMethod.setConfig(kx::InputMethodConfig());
+    inputMethod.addStroke(newStroke());
+    inputMethod.waitReco();
+    inputMethod.driver().overtaking.wait();
+    inputMethod.waitReco();
+    EXPECT_EQ(inputMethod.field().selectedLabel(), "xx");
+}
+
+TEST(InputMethodThreads, StoppingCancelsARecognitionThatForgetsTheFirstCancellation) {
+    std::atomic<int> pauses = 0;
+    Script script;
+    script.meanwhile = [&] { ++pauses; };
+    script.cancellations = 2;
+    ScriptedInputMethod inputMethod(script);
+    inputMethod.setConfig(kx::InputMethodConfig());
+    inputMethod.addStroke(newStroke());
+    while (pauses < 5)  // the last one is inside the recognition
+        std::this_thread::yield();
+    inputMethod.setConfig(kx::InputMethodConfig());
+    EXPECT_TRUE(inputMethod.field().isEmpty());
+}
+
+}  // namespace
