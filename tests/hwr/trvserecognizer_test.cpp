@@ -2,7 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <filesystem>
+#include <thread>
+
 #include "hwr/factory.h"
+#include "ink/inkdump.h"
 #include "support/enginehook.h"
 #include "support/inkbuilders.h"
 
@@ -34,7 +39,7 @@ InkField written(const std::string& text) {
             finishWord();
             sentence.append(pen.word(c));
         } else {
-            Segment character = pen.character(c);
+            Segment character = support::withReadings(pen.character(c), {"?"});
             if (ink == '[')
                 character.setInkRange(InkItem::createCharBox(character.inkRange().boundingRect()));
             else if (ink == '<')
@@ -75,8 +80,28 @@ protected:
         return resource;
     }
 
+    void start(const char* alphabet = "en_US-ak-cur") {
+        ASSERT_TRUE(recognizer->init());
+        attach(alphabet);
+    }
+
     std::unique_ptr<kx::Recognizer> recognizer;
 };
+
+/// Ink that nobody has read yet.
+InkField newInk(const support::PenInk& ink) {
+    return InkField::fromItemList(support::strokes(ink));
+}
+
+/// Of the words that have ink.
+nivu::List<int> baselines(const InkField& field) {
+    nivu::List<int> baselines;
+    for (const Segment& word : field.segments(kx::Candidate::Word)) {
+        if (!word.isEmpty())
+            baselines.append(nivu::toInt(word.baseline()));
+    }
+    return baselines;
+}
 
 /// What the engine gets, in the form that `written` reads: "~" for a stroke, in [ ] the labels of a
 /// known character, in < > a text, before the components of a unit its type.
@@ -150,7 +175,7 @@ TEST_F(TextRecognizer, SendsKnownTextAsSuchAndNewInkAsStrokes) {
          "line:<a> text:<\n> line:<b>"},
         {"boxes as text", laidOut(written("[a] [b]"), InkLayout::NoAddChar), "text:<a>< ><b>"},
         {"frozen strokes", tagged(written("ab"), InkTag::Frozen), "text:[a][b]"},
-        {"strokes that freeze", tagged(written("ab"), InkTag::Freezing), "text:[a][b]"},
+        {"strokes that freeze", tagged(written("ab"), InkTag::Freezing), "text:[a?][b?]"},
         {"what the alphabet lacks", tagged(written("@<#>"), InkTag::Alien), "text:[8]<8>"},
         {"Latin letters are tried all the same", tagged(written("a"), InkTag::Alien), "text:[a]"},
         {"one character after the other", written("[a][b]c[d]"), "char:[a] char:[b] char:~[d]",
@@ -163,4 +188,194 @@ TEST_F(TextRecognizer, SendsKnownTextAsSuchAndNewInkAsStrokes) {
         recognizer->recognize(c.field);
         EXPECT_EQ(std::exchange(SentInput::text, ""), c.sent) << c.what;
     }
+}
+
+TEST_F(TextRecognizer, ReadsWhatAPersonWrites) {
+    start();
+    const InkField field = newInk(support::Writer().write("hello world\nink"));
+    const InkField read = recognizer->recognize(field);
+    EXPECT_EQ(read.selectedLabel(), "hello world\nink");
+    EXPECT_EQ(read.topLevelSegment().inkRange(), field.topLevelSegment().inkRange());
+    EXPECT_EQ(baselines(read), (nivu::List<int>{100, 100, 180}));
+}
+
+TEST_F(TextRecognizer, KeepsTheLinesOfKnownTextBesideNewInk) {
+    start();
+    const InkField ink = newInk(support::Writer({.baseline = 300}).write("ink"));
+    const struct {
+        const char* known;
+        nivu::List<int> baselines;
+    } cases[] = {
+        {"<ab>\n<cd>\n", {100, 150, 300}},
+        {"<ab>\n\n<cd>\n", {100, 200, 300}},
+        {"[ab]\n\n[cd]\n", {100, 200, 300}},
+    };
+    for (const auto& c : cases) {
+        const InkField field = written(c.known).grafted(ink);
+        const InkField read = recognizer->recognize(field);
+        EXPECT_EQ(baselines(read), c.baselines) << c.known;
+        EXPECT_EQ(read.topLevelSegment().inkRange(), field.topLevelSegment().inkRange());
+    }
+}
+
+TEST_F(TextRecognizer, LosesNothingOfAStrokeInPieces) {
+    start();
+    InkField field = newInk(support::Writer().write("ink"));
+    field.remove(kx::ItemRange(field.items().last(), kx::IntegerRange(10, 15)));
+    const InkField read = recognizer->recognize(field);
+    InkRange ink;
+    for (const Segment& character : read.segments(kx::Candidate::Char)) {
+        EXPECT_FALSE(ink.intersects(character.inkRange())) << character;
+        ink.append(character.inkRange());
+    }
+    EXPECT_EQ(ink, field.topLevelSegment().inkRange());
+}
+
+TEST_F(TextRecognizer, ReadsOneCharacterInEachBox) {
+    start("en_US-ak-iso");
+    support::Writer writer;
+    nivu::List<InkItem> items;
+    for (const char letter : {'a', ' ', 'b'}) {
+        const float x = 50.0f * static_cast<float>(items.size());
+        items.append(InkItem::createGuideBox(nivu::Rect(x, 0, 50, 50), nivu::TimeStamp(0)));
+        if (letter != ' ')
+            items.extend(support::strokes(writer.writeIn({x, 0, x + 50, 50}, {&letter, 1})));
+    }
+    const InkField read = recognizer->recognize(InkField::fromItemList(items));
+    EXPECT_EQ(read.selectedLabel(), "a b");
+    EXPECT_TRUE(read.inkLayout().modifiers().has(InkLayout::Iso));
+    const nivu::List<Segment> characters = read.segments(kx::Candidate::Char);
+    EXPECT_EQ(characters.last().items(), items.mid(3));
+}
+
+TEST_F(TextRecognizer, SurvivesAnswersThatMakeNoSense) {
+    using namespace engineapi;
+    static SegmentIteratorInterface own;
+    static int32_t chosen;
+    static int16_t moved;
+    start();
+    const InkField field = newInk(support::Writer().write("ink"));
+    support::EngineHook hook;
+    auto& segments = hook.operations<SegmentIteratorInterface>(engine());
+    own = segments;
+    segments.selectedCandidate = [](Reference, Reference) { return chosen; };
+    segments.inputRange = [](Reference engine, Reference segment, _kxInputRange* range) {
+        const bool isRead = own.inputRange(engine, segment, range);
+        for (uint64_t i = 0; range->elements && i < range->count; ++i) {
+            _kxRangeElement& element = range->elements[i];
+            element.firstUnit -= moved;
+            element.firstComponent -= moved;
+            element.firstItem -= moved;
+            element.lastUnit += moved;
+            element.lastComponent += moved;
+            element.lastItem += moved;
+        }
+        return isRead;
+    };
+    const struct {
+        int32_t chosen;
+        int16_t moved;
+    } cases[] = {{-1, 0}, {7, 0}, {INT32_MAX, 0}, {0, 3}, {0, -3}, {0, 30000}, {0, -30000}};
+    for (const auto& c : cases) {
+        chosen = c.chosen;
+        moved = c.moved;
+        const InkField read = recognizer->recognize(field);
+        EXPECT_EQ(read.selectedLabel(), "ink") << c.chosen << ' ' << c.moved;
+        EXPECT_EQ(read.topLevelSegment().inkRange(), field.topLevelSegment().inkRange());
+    }
+}
+
+TEST_F(TextRecognizer, StopsWhenItIsTold) {
+    start();
+    const InkField text = newInk(support::Writer().write("ink"));
+    const InkField gesture = newInk({support::Writer().space()});
+    recognizer->setProgressCallback(
+        [](int, int, void* recognizer) { static_cast<kx::Recognizer*>(recognizer)->cancel(); },
+        recognizer.get());
+    EXPECT_TRUE(recognizer->recognize(text).isEmpty());
+    recognizer->setProgressCallback(nullptr, nullptr);
+    EXPECT_EQ(recognizer->recognize(text).selectedLabel(), "ink");
+    recognizer->setAbortIfNotGesture(true);
+    EXPECT_TRUE(recognizer->recognize(text).isEmpty());
+    EXPECT_EQ(recognizer->recognize(gesture).selectedLabel(), nivu::Char::gestureRight);
+}
+
+TEST_F(TextRecognizer, TagsTheLinesOfPendingStrokes) {
+    recognizer->setTaggingEnabled(true);
+    start();
+    support::Writer writer;
+    const nivu::List<InkItem> lines[] = {support::strokes(writer.write("on\n")),
+                                         support::strokes(writer.write("two"))};
+    InkField field;
+    nivu::List<InkItem> pending = lines[1];
+    pending.extend(lines[0]);
+    field.setPendingStrokes(pending);
+    nivu::List<kx::Recognizer::HwrTagName> tags;
+    nivu::List<InkRange> ranges;
+    recognizer->tag(field, tags, ranges);
+    ASSERT_EQ(tags, (decltype(tags){kx::Recognizer::TextLine, kx::Recognizer::TextLine}));
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(ranges[i], InkField::fromItemList(lines[i]).topLevelSegment().inkRange());
+}
+
+TEST_F(TextRecognizer, TagsWhatTheAlphabetLacks) {
+    const InkField field = support::field("aжb");
+    EXPECT_EQ(recognizer->autoTagAlien(field).tags().size(), 0) << "no alphabet";
+    start();
+    EXPECT_EQ(recognizer->autoTagAlien(field).tagRange(InkTag::Alien),
+              field.segments(kx::Candidate::Char)[1].inkRange());
+}
+
+TEST_F(TextRecognizer, CountsItselfAsUserOfWhatIsAttached) {
+    nivu::TRVResource* const alphabet = attach("en_US-ak-cur");
+    recognizer->attachResource(nullptr);
+    EXPECT_EQ(alphabet->users, 0) << "there is nothing to attach it to";
+    EXPECT_TRUE(recognizer->recognize(support::field("a")).isEmpty());
+
+    recognizer->setTaggingEnabled(true);
+    recognizer->setCharactersEnabled("nk", false);
+    recognizer->setCharactersEnabled("k", true);
+    start();
+    EXPECT_EQ(alphabet->users, 2);
+    const nivu::String read =
+        recognizer->recognize(newInk(support::Writer().write("ink"))).selectedLabel();
+    EXPECT_FALSE(read.contains("n")) << read;
+    EXPECT_TRUE(read.contains("k")) << read;
+    attach("en_US-ak-cur");
+    EXPECT_EQ(alphabet->users, 4);
+    recognizer->detachResources();
+    EXPECT_EQ(alphabet->users, 0);
+}
+
+TEST_F(TextRecognizer, WritesItsInputForTheCurious) {
+    start();
+    const std::string path = testing::TempDir() + "trvserecognizer_test_";
+    nivu::Log::enableSerialization(path);
+    recognizer->recognize(support::field("a"));
+    recognizer->recognize(support::field("b"));
+    recognizer->setId("oracle");
+    recognizer->recognize(support::field("c"));
+    nivu::Log::disableSerialization();
+    EXPECT_TRUE(std::filesystem::remove(path + "000.input"));
+    EXPECT_TRUE(std::filesystem::remove(path + "001.input"));
+    EXPECT_FALSE(std::filesystem::remove(path + "002.input"));
+}
+
+using TextRecognizerThreads = TextRecognizer;
+
+TEST_F(TextRecognizerThreads, CancelComesAtAnyMoment) {
+    start();
+    const InkField text = newInk(support::Writer().write("ink"));
+    std::atomic<bool> isDone = false;
+    std::thread canceling([&] {
+        while (!isDone)
+            recognizer->cancel();
+    });
+    for (int i = 0; i < 20; ++i) {
+        const InkField read = recognizer->recognize(text);
+        EXPECT_TRUE(read.isEmpty() || read.selectedLabel() == "ink");
+    }
+    isDone = true;
+    canceling.join();
+    EXPECT_EQ(recognizer->recognize(text).selectedLabel(), "ink");
 }

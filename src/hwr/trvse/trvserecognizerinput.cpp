@@ -17,26 +17,32 @@ namespace unit = engineapi::unit;
 /// What goes to the engine for a character that its alphabet lacks.
 const char* const alienPlaceholder = "8";
 
-Segment holderSegment(const InkItem& holder, const nivu::String& label) {
-    Segment segment = Segment::fromLabel(label);
-    segment.append(InkRange(holder));
-    return segment;
+/// A character that reads as the label.
+Segment characterOn(const InkRange& ink, const nivu::String& label) {
+    Candidate reading;
+    reading.setType(Candidate::Char);
+    reading.setLabel(label);
+    Segment character;
+    character.append(ink);
+    character.append(reading);
+    character.selectLastCandidate();
+    return character;
 }
 
 Segment buildCharBoxSegment(const nivu::String& label) {
-    return holderSegment(InkItem::createCharBox(nivu::Rect()), label);
+    return characterOn(InkItem::createCharBox(nivu::Rect()), label);
 }
 
 Segment buildStringHolderSegment(const nivu::String& label) {
-    return holderSegment(InkItem::createStringHolder(1), label);
+    return characterOn(InkItem::createStringHolder(1), label);
 }
 
 /// Strokes that nobody has read yet, as a word.
 Segment pendingWord(const nivu::List<InkItem>& strokes) {
-    Segment character = Segment::fromLabel(nivu::Char::replacementChar);
+    InkRange ink;
     for (const InkItem& stroke : strokes)
-        character.append(ItemRange(stroke));
-    return character.promoted();
+        ink.append(ItemRange(stroke));
+    return characterOn(ink, nivu::Char::replacementChar).promoted();
 }
 
 /// Where a character that the engine shall not read stands, as its line says.
