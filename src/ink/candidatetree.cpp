@@ -64,7 +64,9 @@ void Candidate::split(const InkRange& by, Candidate& inside, Candidate& outside,
         return;
     }
     inside = withoutTypeParams(whole);
-    inside.setType(Undefined);
+    // Resolved from its first part, a sentence that begins with a word without characters would
+    // become a word.
+    inside.setType(whole.type() == Sentence ? Sentence : Undefined);
     inside.setSegments(nivu::List<Segment>());
     outside = inside;
     const auto appendUnlessVoid = [](Candidate& side, const Segment& piece) {

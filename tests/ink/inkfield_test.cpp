@@ -120,6 +120,15 @@ TEST(InkField, SplitDealsOutInkTagsAndPendingStrokes) {
     EXPECT_TRUE(rest.pendingStrokes().isEmpty());
 }
 
+TEST(InkField, SplitLeavesASentenceASentence) {
+    support::Pen pen;
+    const InkField field = InkField::fromWordSegmentList(
+        {pen.word("ab"), Segment::fromLabel("typed", Candidate::Word), pen.word("cd")});
+    InkField inside, outside;
+    field.split(wordInk(field, 0), inside, outside);
+    EXPECT_EQ(outside.segments().size(), 2);
+}
+
 TEST(InkField, MapsInkTagsAndLayoutTogether) {
     InkField field = taggedField();
     field.setTransform(nivu::Transform(3, 3, 0, 0));
