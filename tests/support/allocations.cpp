@@ -12,9 +12,13 @@ std::size_t support::allocatedBytes() {
     return allocated;
 }
 
-void* operator new(std::size_t size) {
+void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
     allocated += size;
-    if (void* block = std::malloc(size ? size : 1))
+    return std::malloc(size ? size : 1);
+}
+
+void* operator new(std::size_t size) {
+    if (void* block = operator new(size, std::nothrow))
         return block;
     throw std::bad_alloc();
 }
