@@ -45,7 +45,7 @@ public:
     static int computeOrientation(const nivu::List<nivu::Path>& paths);
     static float computeStraightness(float length, const Segment& segment);
 
-    // Wet ink against a dry word, the wet one first. The margin takes no part yet.
+    // Wet ink against a dry word, the wet one first. The margin takes no part.
     static bool wetInkIsAfterDryInk(const Segment& wet, const Segment& dry,
                                     InkLayout::Direction direction, float margin);
     static bool wetInkIsOnADifferentLineFromDryInk(const Segment& wet, const Segment& dry,
