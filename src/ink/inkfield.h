@@ -182,7 +182,7 @@ public:
                                 const nivu::List<RunType>& embeddedRunTypes, RunType fieldDirection,
                                 nivu::List<bidi::BidiClass>& classes,
                                 nivu::List<Segment>& words) const;
-    /// Wraps numbers in explicit overrides. The two arrays are made with new[] and replaced.
+    /// Wraps numbers in explicit overrides. The two arrays come from malloc and are replaced.
     void addExplicitMarkers(nivu::List<Segment>& words, bidi::BidiClass*& classes, int*& values,
                             int* count) const;
     void splitBracketsWords(nivu::List<Segment>& words) const;
