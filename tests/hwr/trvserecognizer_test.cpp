@@ -199,6 +199,16 @@ TEST_F(TextRecognizer, ReadsWhatAPersonWrites) {
     EXPECT_EQ(baselines(read), (nivu::List<int>{100, 100, 180}));
 }
 
+TEST_F(TextRecognizer, ReadsTheSameTextWithoutWordsOrCharacters) {
+    const InkField field = newInk(support::Writer().write("hello world\nink"));
+    for (const kx::Candidate::Type type : {kx::Candidate::Char, kx::Candidate::Word}) {
+        recognizer->setCandidateListSize(type, 0);
+        recognizer->detachResources();
+        start();
+        EXPECT_EQ(recognizer->recognize(field).selectedLabel(), "hello world\nink") << type;
+    }
+}
+
 TEST_F(TextRecognizer, KeepsTheLinesOfKnownTextBesideNewInk) {
     start();
     const InkField ink = newInk(support::Writer({.baseline = 300}).write("ink"));

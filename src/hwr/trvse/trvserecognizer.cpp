@@ -124,11 +124,13 @@ void TRVSERecognizer::attachResource(nivu::TRVResource* resource) {
     const std::lock_guard lock(engineFactory.resourcesMutex());
     const nivu::String name = resourceName(handle(), resource->object);
     attachCounted(handle(), mRecognizer.get(), resource);
-    InkDebug record(Log::Engines);
-    record << *this << "resource attached";
-    if (!name.isEmpty())
-        record << name << "from";
-    record << resource->path << mEngine->errorString();
+    {
+        InkDebug record(Log::Engines);
+        record << *this << "resource attached";
+        if (!name.isEmpty())
+            record << name << "from";
+        record << resource->path << mEngine->errorString();
+    }
     mConfig.attachedResources.append(resource);
     switch (kxGetType(handle(), resource->object)) {
         case engineapi::type::alphabetKnowledge:

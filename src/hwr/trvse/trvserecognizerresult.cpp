@@ -361,7 +361,7 @@ Candidate TRVSERecognizer::buildCandidate(_kxReference* source, int level, int d
                                      engineapi::call<&Candidates::segments>(handle(), source));
     for (; part.isValid(); part.advance()) {
         const Segment segment = buildSegment(part.get(), level + 1, deepestLevel, layoutInfo);
-        if (!candidate.segments().isEmpty() && level == deepestLevel - 1 &&
+        if (!candidate.segments().isEmpty() && level == Candidate::Word &&
             segment.selectedCandidate().isLineBreak())
             InkDebug(Log::Setup) << "!! LINE BREAK IN LABELED WORD TWEAK !!";
         else if (!segment.candidates().isEmpty() &&
