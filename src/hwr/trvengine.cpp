@@ -242,12 +242,9 @@ TRVResource* TRVEngine::buildSubsetKnowledgeResource(const String& name, const S
 }
 
 bool TRVEngine::storeResourceToFile(const TRVResource& resource, const String& path) const {
-    return storeObjectToFile(resource.object, path);
-}
-
-bool TRVEngine::storeObjectToFile(_kxReference* object, const String& path) const {
     File file(path, O_WRONLY | O_CREAT | O_TRUNC);
-    const bool stored = file.isOpen() && kxStoreObject(engine, object, callbackWrite, file.user());
+    const bool stored =
+        file.isOpen() && kxStoreObject(engine, resource.object, callbackWrite, file.user());
     return file.close() && stored;
 }
 

@@ -48,8 +48,6 @@ public:
     /// Knowledge that disables the characters.
     virtual TRVResource* buildSubsetKnowledgeResource(const String& name, const String& characters);
     bool storeResourceToFile(const TRVResource& resource, const String& path) const;
-    /// The same for any object of this engine.
-    bool storeObjectToFile(_kxReference* object, const String& path) const;
 
     // Stream callbacks on a file descriptor, which is the user data itself.
     static kxReadCallback callbackRead;
