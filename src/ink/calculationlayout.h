@@ -4,18 +4,22 @@
 
 namespace kx {
 
-/// Context of the two callbacks below: where the next node of a calculation goes, and what was
-/// measured last. Coordinates grow to the right and downwards.
-struct CalculationData {
+/// Where the next node of a calculation goes, and what was measured last. Coordinates grow to the
+/// right and downwards.
+struct CalculationPlacement {
     nivu::Transform transform;  ///< unit size as scale, pen and baseline as translation
     nivu::Rect bounds;          ///< of the node measured last
-    /// One glyph rectangle per terminal in tree order, in units, from the origin on the baseline.
-    nivu::List<nivu::Rect> rects;
     // Taken by the next terminal only; 0 means not forced.
     float forcedTop = 0;
     float forcedWidth = 0;
     float forcedHeight = 0;
     int rectIndex = 0;  ///< rectangle of the next terminal
+};
+
+/// Context of the two callbacks below.
+struct CalculationData : CalculationPlacement {
+    /// One glyph rectangle per terminal in tree order, in units, from the origin on the baseline.
+    nivu::List<nivu::Rect> rects;
 };
 
 /// Measures a node; returns the segment unchanged.
