@@ -92,7 +92,7 @@ TEST(CalculationLayout, PlacesTheSymbolsOfEveryKindOfNode) {
          {{0, 90, 10, 10}, {11, 100, 5, 5}, {11, 87.5, 5, 5}}},
         {"integral",
          c.node(Candidate::SubSuperscript, {c.terminal("∫"), c.terminal("0"), c.terminal("1")}),
-         {{0, 86, 14, 14}, {10.333f, 95, 5, 5}, {15, 86, 5, 5}}},
+         {{2.8f, 86, 14, 14}, {13.133f, 95, 5, 5}, {17.8f, 86, 5, 5}}},
         {"root index",
          c.node(Candidate::Presuperscript, {c.terminal("x"), c.terminal("3")}),
          {{7, 90, 10, 10}, {0, 90, 5, 5}}},
