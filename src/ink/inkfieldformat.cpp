@@ -191,6 +191,8 @@ WordFormatting::WordFormatting(const InkField& field, Options options)
       source(field.segments(Candidate::Word)) {}
 
 bool WordFormatting::run() {
+    if (source.isEmpty() && !fieldInk.isEmpty())
+        return false;  // a formula or a drawing, which a word list would replace
     removeAtEnds();
     startHolderTime();
     for (int i = 0; i < source.size(); ++i) {

@@ -84,6 +84,9 @@ TEST(InkFieldFormatting, WithoutAnythingToDoGivesTheFieldItself) {
                         +InkField::CJKNormalize,
                         InkField::TrimLeadingWhitespaces | InkField::TrimTrailingWhitespaces})
         EXPECT_TRUE(field.formatted(options).sharesDataWith(field)) << options;
+
+    const InkField formula = InkField::fromLabel("x", Candidate::Terminal);
+    EXPECT_TRUE(formula.formatted(InkField::AddTrailingSpace).sharesDataWith(formula));
 }
 
 TEST(InkFieldFormatting, KeepsWhatStandsBesideTheTree) {

@@ -12,6 +12,8 @@ std::size_t support::allocatedBytes() {
     return allocated;
 }
 
+// Every form whose blocks may end in the `operator delete` below.
+
 void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
     allocated += size;
     return std::malloc(size ? size : 1);
