@@ -133,6 +133,9 @@ public:
     static Segment createLineBreak();
     int lineBreaksCount() const;  ///< number of lines with ink
     nivu::List<InkRange> lineRangesFromLineBreaks() const;
+    /// On which of these lines each word stands. A line without ink has no number of its own, and
+    /// a break belongs to the line that it ends.
+    static nivu::List<int> lineNumbers(const nivu::List<Segment>& words);
     InkField lineBreaksNormalized() const;
 
     // Cutting. The pieces of `cutAround` alternate, beginning outside; there may be only one.

@@ -145,22 +145,35 @@ int InkField::lineBreaksCount() const {
 }
 
 nivu::List<InkRange> InkField::lineRangesFromLineBreaks() const {
-    nivu::List<InkRange> lines;
-    InkRange line;
-    const auto endLine = [&] {
-        if (!line.isEmpty())
-            lines.append(line);
-        line = InkRange();
-    };
     const Candidate text = data->topLevelSegment.selectedCandidate();
-    for (const Segment& word : text.segments()) {
-        if (isLineBreak(word))
-            endLine();
-        else
-            line.append(word.inkRange());
+    const nivu::List<Segment>& words = text.segments();
+    const nivu::List<int> numbers = lineNumbers(words);
+    nivu::List<InkRange> lines;
+    for (int i = 0; i < words.size(); ++i) {
+        if (words[i].isEmpty() || isLineBreak(words[i]))
+            continue;
+        if (numbers[i] == lines.size())
+            lines.append(InkRange());
+        lines[numbers[i]].append(words[i].inkRange());
     }
-    endLine();
     return lines;
+}
+
+nivu::List<int> InkField::lineNumbers(const nivu::List<Segment>& words) {
+    nivu::List<int> numbers;
+    numbers.reserve(words.size());
+    int line = 0;
+    bool hasInk = false;
+    for (const Segment& word : words) {
+        numbers.append(line);
+        if (!isLineBreak(word)) {
+            hasInk = hasInk || !word.isEmpty();
+        } else if (hasInk) {
+            ++line;
+            hasInk = false;
+        }
+    }
+    return numbers;
 }
 
 InkField InkField::lineBreaksNormalized() const {

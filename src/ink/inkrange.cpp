@@ -166,6 +166,16 @@ InkRange InkRange::united(const InkRange& other) const {
     return InkRange(*this).append(other);
 }
 
+InkRange InkRange::unionOf(const nivu::List<InkRange>& parts) {
+    nivu::List<ItemRange> all;
+    for (const InkRange& part : parts)
+        all.extend(part.ranges());
+    if (!std::ranges::is_sorted(all, {}, &ItemRange::item))
+        std::ranges::stable_sort(all, {}, &ItemRange::item);
+    fuseSameItems(all, 0);
+    return InkRange(all);
+}
+
 InkRange InkRange::intersected(const InkRange& other) const {
     InkRange shared;
     Follower others(other.ranges());

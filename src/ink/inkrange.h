@@ -44,6 +44,8 @@ public:
     void replaceRangeAt(int index, const ItemRange& range);
 
     InkRange united(const InkRange& other) const;
+    /// In one go: joining many ranges one after the other copies again and again.
+    static InkRange unionOf(const nivu::List<InkRange>& parts);
     InkRange intersected(const InkRange& other) const;
     InkRange substracted(const InkRange& other) const;
     /// Where the outside part goes on, it keeps the boundary points of the cut.

@@ -37,6 +37,8 @@ TEST(InkFieldLines, CountsLinesWithInk) {
     const InkField field = support::field("a b\nc");
     EXPECT_EQ(field.lineRangesFromLineBreaks()[0],
               field.segments()[0].inkRange().united(field.segments()[2].inkRange()));
+    EXPECT_EQ(InkField::lineNumbers(support::field("\na\n\nb").segments()),
+              (nivu::List<int>{0, 0, 0, 1, 1}));
 
     const Segment lineBreak = InkField::createLineBreak();
     EXPECT_TRUE(lineBreak.isEmpty());

@@ -57,6 +57,8 @@ TEST(InkRange, UnionInterleavesAndMerges) {
     EXPECT_EQ(odd.united(even), all);
     EXPECT_EQ(even.united(odd), all);
     EXPECT_TRUE(odd.united(InkRange()).sharesDataWith(odd));
+    EXPECT_EQ(InkRange::unionOf({even, odd, a}), all);
+    EXPECT_EQ(InkRange::unionOf({}), InkRange());
 }
 
 TEST(InkRange, AppendsItself) {
