@@ -87,10 +87,16 @@ protected:
     /// New objects, one per dry word in field order, owned by the caller.
     virtual nivu::List<EditFeatures*> extractCharacterFeaturesList(const InkField& field) const = 0;
 
+    /// What is left of the delay after the item's last point; not above 0 when it has passed.
     int remainingDelay(const InkItem& item, int delay) const;
+    /// The line value of a pending stroke of the context's field.
+    float pendingStrokeLine(int index) const;
     nivu::Flags<InputMethod::Gesture> updateGestureSet(const InkField& field) const;
     void updateRatingsWithGestureSet();
+    /// Takes the first pending strokes out of the field as the gesture that they are.
     void updateFieldForEdition(int strokeCount);
+    /// Reads the strokes as far as it takes to tell gestures from writing, and leaves what it read
+    /// with the wet ink.
     nivu::String preRecognize(bool gestureMode, const nivu::List<InkItem>& strokes,
                               bool arrowMode) const;
     void updateContextWithGesturePreReco(EditContext* context) const;
@@ -98,8 +104,10 @@ protected:
     void updateRatingsWithSurrounding(const nivu::Path& firstPath);
     void updateRatingsWithGesturePriority();
     bool strokeMayBeUnderline(EditContext* context) const;
+    /// The line height is 0 when none is known.
     bool checkIfStrokeIsSingleTap(Segment topLevelSegment, nivu::Rect strokeBox,
                                   float lineHeight) const;
+    /// Where text goes in, or words join, beside the wet ink.
     InkLocation getInBetweenInkLocation(EditContext* context) const;
     void printDebugFeatures(EditContext* context, const char* title) const;
 
@@ -119,6 +127,34 @@ protected:
     bool joinedEngine = false;  ///< this object counts as a user of the shared engine
 
 private:
+    struct WetInk;
+
+    void makeContext(const InkField& field);
+    void decideOnPendingStrokes();
+    WetInk wetInk() const;
+    void decideOnWetInk(const WetInk& wet, bool underlineMode, bool isRead);
+    void decideOnQuickGesture(const WetInk& wet);
+    /// Not above 0 when nothing is left of the delay, or when other strokes wait already.
+    int timeToWait(const WetInk& wet, int delay) const;
+    void wait(int milliseconds, const WetInk& wet, const char* reason);
+    void waitOrResume(const WetInk& wet, int delay);
+    void appendStrokes(int count, const char* reason);
+    void appendAllButLast(const WetInk& wet);
+
+    void rateGestures();
+    int chooseDecision(float bestRating, int bestDecision) const;
+    void carryOut(const EditFeatures* bestWord);
+    void takeRange(const InkRange& range, int strokeCount);
+    void takeLocation(const char* name, InputMethod::GestureType type);
+    void takeTextGesture();
+    void takeBackspace();
+    void appendWetInk();
+    InkRange sweptInk() const;
+    InkRange overwrittenInk() const;
+    InkLocation returnLocation() const;
+    int wetStrokeCount() const;
+    void publishGesture();
+
     /// Guards the two fields below, by which other threads learn of the last gesture.
     mutable std::mutex lastGestureMutex;
     InputMethod::GestureType lastGestureType = InputMethod::GestureType::NotAGesture;

@@ -24,7 +24,27 @@ protected:
                                    bool stopAtLineBreak) const;
     InkRange surroundingURLRange(const nivu::List<Segment>& words, int index,
                                  bool stopAtLineBreak) const;
+    /// Whether no new stroke lies on the line; false unless whole lines may freeze at all.
     bool shouldFreezeLine(int line, bool wholeLines) const;
+
+private:
+    struct Text;
+    struct NearestWord;
+
+    /// Freezes what is old enough. Says for each word whether its age keeps it active.
+    nivu::List<bool> freezeByAge(const Text& text, const nivu::TimeStamp& now, bool wholeLines,
+                                 InkRange& frozen) const;
+    nivu::List<InkRange> inkBesideRecentWords(const Text& text,
+                                              const nivu::List<bool>& isRecent) const;
+    nivu::List<InkRange> inkAroundNewStrokes(const Text& text, int strokeCount,
+                                             bool stopAtLineBreak) const;
+    NearestWord nearestWord(const Text& text, const InkItem& stroke, float line) const;
+    int retagDelay(const InkRange& active, const nivu::TimeStamp& now) const;
+    float distance(const InkItem& stroke, const Segment& word, bool isOnItsLine) const;
+    /// The ink of a word that stays active.
+    InkRange keptActive(const Segment& word, const nivu::String& reason) const;
+    /// What is frozen and not beside an active word.
+    static InkRange outOfContext(const Text& text, const InkRange& frozen, bool wholeLines);
 };
 
 }  // namespace kx
