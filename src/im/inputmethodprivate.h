@@ -88,26 +88,47 @@ public:
     void defaultParallelGesture(const InkRange& range);
     void defaultLengthEqualityGesture(const InkRange& range);
 
-    // The edits themselves, on the worker thread or the application's.
-    virtual InkField defaultSpaceGesture(const InkField& field) = 0;
-    virtual InkField defaultBackspaceGesture(const InkField& field) = 0;
-    virtual InkField defaultReturnGesture(const InkField& field, const InkLocation& location) = 0;
-    virtual InkField defaultSingleTapGesture(const InkField& field,
-                                             const InkLocation& location) = 0;
-    virtual InkField defaultInsertGesture(const InkField& field, const InkLocation& location,
-                                          bool moveText) = 0;
-    virtual InkField defaultJoinGesture(const InkField& field, const InkLocation& location,
-                                        float margin) = 0;
-    virtual InkField defaultEraseGesture(const InkField& field, const InkRange& range,
-                                         bool moveText) = 0;
-    virtual InkField defaultOverwriteGesture(const InkField& field, const InkRange& range) = 0;
-    virtual InkField defaultSelectionGesture(const InkField& field, const InkRange& range) = 0;
-    virtual InkField defaultUnderlineGesture(const InkField& field, const InkRange& range) = 0;
-    virtual InkField defaultJunctionGesture(const InkField& field, const InkRange& range) = 0;
-    virtual InkField defaultPerpendicularGesture(const InkField& field, const InkRange& range) = 0;
-    virtual InkField defaultAngleGesture(const InkField& field, const InkRange& range) = 0;
-    virtual InkField defaultParallelGesture(const InkField& field, const InkRange& range) = 0;
-    virtual InkField defaultLengthEqualityGesture(const InkField& field, const InkRange& range) = 0;
+    // The edits themselves, on the worker thread or the application's. A kind of input method that
+    // has no use for a gesture leaves the field as it is.
+    virtual InkField defaultSpaceGesture(const InkField& field) { return field; }
+    virtual InkField defaultBackspaceGesture(const InkField& field) { return field; }
+    virtual InkField defaultReturnGesture(const InkField& field, const InkLocation&) {
+        return field;
+    }
+    virtual InkField defaultSingleTapGesture(const InkField& field, const InkLocation&) {
+        return field;
+    }
+    virtual InkField defaultInsertGesture(const InkField& field, const InkLocation&, bool) {
+        return field;
+    }
+    virtual InkField defaultJoinGesture(const InkField& field, const InkLocation&, float) {
+        return field;
+    }
+    virtual InkField defaultEraseGesture(const InkField& field, const InkRange&, bool) {
+        return field;
+    }
+    virtual InkField defaultOverwriteGesture(const InkField& field, const InkRange&) {
+        return field;
+    }
+    virtual InkField defaultSelectionGesture(const InkField& field, const InkRange&) {
+        return field;
+    }
+    virtual InkField defaultUnderlineGesture(const InkField& field, const InkRange&) {
+        return field;
+    }
+    virtual InkField defaultJunctionGesture(const InkField& field, const InkRange&) {
+        return field;
+    }
+    virtual InkField defaultPerpendicularGesture(const InkField& field, const InkRange&) {
+        return field;
+    }
+    virtual InkField defaultAngleGesture(const InkField& field, const InkRange&) { return field; }
+    virtual InkField defaultParallelGesture(const InkField& field, const InkRange&) {
+        return field;
+    }
+    virtual InkField defaultLengthEqualityGesture(const InkField& field, const InkRange&) {
+        return field;
+    }
     /// Whether the field suits the input method; stores an error when it does not.
     virtual bool validate(const InkField& field) = 0;
 

@@ -119,49 +119,6 @@ public:
     bool validate(const kx::InkField& field) override;
     kx::InkField defaultEraseGesture(const kx::InkField& field, const kx::InkRange& range,
                                      bool) override;
-    kx::InkField defaultSpaceGesture(const kx::InkField& field) override { return field; }
-    kx::InkField defaultBackspaceGesture(const kx::InkField& field) override { return field; }
-    kx::InkField defaultReturnGesture(const kx::InkField& field, const kx::InkLocation&) override {
-        return field;
-    }
-    kx::InkField defaultSingleTapGesture(const kx::InkField& field,
-                                         const kx::InkLocation&) override {
-        return field;
-    }
-    kx::InkField defaultInsertGesture(const kx::InkField& field, const kx::InkLocation&,
-                                      bool) override {
-        return field;
-    }
-    kx::InkField defaultJoinGesture(const kx::InkField& field, const kx::InkLocation&,
-                                    float) override {
-        return field;
-    }
-    kx::InkField defaultOverwriteGesture(const kx::InkField& field, const kx::InkRange&) override {
-        return field;
-    }
-    kx::InkField defaultSelectionGesture(const kx::InkField& field, const kx::InkRange&) override {
-        return field;
-    }
-    kx::InkField defaultUnderlineGesture(const kx::InkField& field, const kx::InkRange&) override {
-        return field;
-    }
-    kx::InkField defaultJunctionGesture(const kx::InkField& field, const kx::InkRange&) override {
-        return field;
-    }
-    kx::InkField defaultPerpendicularGesture(const kx::InkField& field,
-                                             const kx::InkRange&) override {
-        return field;
-    }
-    kx::InkField defaultAngleGesture(const kx::InkField& field, const kx::InkRange&) override {
-        return field;
-    }
-    kx::InkField defaultParallelGesture(const kx::InkField& field, const kx::InkRange&) override {
-        return field;
-    }
-    kx::InkField defaultLengthEqualityGesture(const kx::InkField& field,
-                                              const kx::InkRange&) override {
-        return field;
-    }
 
     /// What was appended last, or was the last gesture. Only for callbacks.
     nivu::List<kx::InkItem> usedStrokes() const {
