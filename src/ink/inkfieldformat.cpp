@@ -304,7 +304,8 @@ void WordFormatting::normalizeWhitespace(Word& word) {
     if (word.segment.isEmpty()) {
         if (options.has(InkField::StringHolderWhitespaceForm))
             replace(word, holderWord(label), " strokes lost in correct spacing");
-    } else if (options.has(InkField::EmptySpacingForm)) {
+    } else if (options.has(InkField::EmptySpacingForm) && word.segment.strokeCount() == 0) {
+        // A stroke that was read as a space stays: it is somebody's writing all the same.
         replace(word, inklessWord(label), " strokes lost in empty spacing form");
     }
 }

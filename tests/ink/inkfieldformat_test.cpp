@@ -255,15 +255,24 @@ TEST(InkFieldFormatting, SplittingLosesNeitherInkNorLabels) {
     EXPECT_EQ(formatted.topLevelSegment().inkRange(), word.inkRange());
 }
 
-TEST(InkFieldFormatting, SaysWhatItDidAndWhatItLost) {
+TEST(InkFieldFormatting, KeepsAStrokeThatWasReadAsASpace) {
     Segment space = Segment::fromLabel(" ").promoted();
     space.append(kx::InkRange(support::stroke({{0, 0}, {1, 1}}, 5000)));
     const InkField field =
         InkField::fromWordSegmentList({support::Pen().word("a"), space, support::Pen().word("b")});
+    EXPECT_EQ(field.formatted(InkField::EmptySpacingForm).topLevelSegment().inkRange(),
+              field.topLevelSegment().inkRange());
+}
+
+TEST(InkFieldFormatting, SaysWhatItDidAndWhatItLost) {
+    Segment unreadable = Segment::fromLabel(nivu::Char::replacementChar).promoted();
+    unreadable.append(kx::InkRange(support::stroke({{0, 0}, {1, 1}}, 5000)));
+    const InkField field = InkField::fromWordSegmentList(
+        {support::Pen().word("a"), unreadable, support::Pen().word("b")});
     support::CollectedLog log(nivu::Log::StrokeLoss | nivu::Log::InkFields);
-    field.formatted(InkField::EmptySpacingForm | InkField::EraseLineBreaks);
+    field.formatted(InkField::RemoveReplacementChar);
     EXPECT_NE(log.text().find("Stroke loss in InkField::formatted(): WARNING, 1  strokes lost in "
-                              "empty spacing form"),
+                              "replacementChar removal"),
               std::string::npos)
         << log.text();
     EXPECT_NE(log.text().find(" strokes lost total in this format."), std::string::npos);
