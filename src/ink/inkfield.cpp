@@ -203,6 +203,12 @@ void InkField::remove(const InkRange& range) {
     *this = rest;
 }
 
+InkField InkField::withWords(const nivu::List<Segment>& words) const {
+    InkField field(*this);
+    field.replaceTree(fromWordSegmentList(words).topLevelSegment());
+    return field;
+}
+
 void InkField::split(const InkRange& range, InkField& inside, InkField& outside) const {
     Segment insideTree;
     Segment outsideTree;
@@ -317,12 +323,6 @@ void InkField::replaceTree(const Segment& root) {
     const nivu::List<InkTag> tags = data->tags;
     for (const InkTag& tag : tags)
         setTag(tag);
-}
-
-InkField InkField::withWords(const nivu::List<Segment>& words) const {
-    InkField field(*this);
-    field.replaceTree(fromWordSegmentList(words).topLevelSegment());
-    return field;
 }
 
 }  // namespace kx

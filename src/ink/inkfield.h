@@ -118,6 +118,8 @@ public:
     InkField taggedWith(const InkTag& tag, bool unite = true) const;
     /// Drops the pending strokes as well.
     void remove(const InkRange& range);
+    /// This field with these words in place of its tree. Readings above the words are not kept.
+    InkField withWords(const nivu::List<Segment>& words) const;
 
     // Whole-field operations
     void split(const InkRange& range, InkField& inside, InkField& outside) const;
@@ -193,8 +195,6 @@ public:
 private:
     /// Puts another tree in place; the tags keep what lies inside its ink.
     void replaceTree(const Segment& root);
-    /// This field with these words in place of its tree. Readings above the words are not kept.
-    InkField withWords(const nivu::List<Segment>& words) const;
 };
 
 }  // namespace kx
