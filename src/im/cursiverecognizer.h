@@ -24,15 +24,6 @@ public:
     /// result changes nothing.
     InkField merge(const InkField& given, const InkField& result) const override;
 
-    /// One per word: right to left or left to right.
-    static nivu::List<RunType> listWordsRunDirections(const nivu::List<Segment>& words);
-    // These two make a bracket's label agree with the bracket that one sees.
-    /// By the side to which the drawn stroke opens.
-    static Segment fixStrokeRightToLeftBrackets(const Segment& word);
-    /// By the direction of the text around the box.
-    static Segment fixCharBoxRightToLeftBrackets(const Segment& word, RunType direction);
-
-protected:
     /// Takes the words out that stand before and after the context of the new ink.
     InkField filterOutOfContext(const InkField& field, InkField& before, InkField& after) const;
     InkField restoreOutOfContext(const InkField& reading, const InkField& before,
@@ -42,10 +33,30 @@ protected:
     /// The one character with strokes, if there is just one and it is not a word by itself.
     Segment autoIsoSegment(const InkField& field) const;
     InkField autoIsoRecognize(const Segment& character) const;
+    /// The field with that character as it was read alone.
     InkField autoIsoMerge(const InkField& field, const InkField& reading) const;
 
-    std::unique_ptr<Recognizer> autoIsoRecognizer;
-    bool cjLocale = false;  ///< Chinese or Japanese
+    /// One per word: right to left or left to right.
+    static nivu::List<RunType> listWordsRunDirections(const nivu::List<Segment>& words);
+    // Text holds a bracket that opens as "(" in both directions, but from right to left one sees
+    // ")". These two give a lone bracket the label of what one sees.
+    /// By the side to which the stroke opens.
+    static Segment fixStrokeRightToLeftBrackets(const Segment& word);
+    /// By the direction of the text around the box.
+    static Segment fixCharBoxRightToLeftBrackets(const Segment& word, RunType direction);
+    /// Both, for the words of a text.
+    static nivu::List<Segment> bracketsAsSeen(const nivu::List<Segment>& words);
+
+protected:
+    std::unique_ptr<Recognizer> autoIsoRecognizer;  ///< null when it is not wanted or not ready
+    bool cjLocale = false;                          ///< Chinese or Japanese
+
+private:
+    void initAutoIso();
+    InkField normalizedReading(const InkField& result, bool rightToLeft) const;
+    /// Words of settled ink as they were in the text, the others as they were read.
+    nivu::List<Segment> mergedWords(const nivu::List<Segment>& read, const InkField& text,
+                                    const InkRange& settled, bool bothWays) const;
 };
 
 }  // namespace kx

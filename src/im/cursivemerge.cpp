@@ -1,0 +1,170 @@
+#include <unordered_map>
+
+#include "im/cursiverecognizer.h"
+#include "ink/inkdebug.h"
+#include "ink/inkdump.h"
+
+// How a reading of ink comes into the text that is there already.
+
+namespace kx {
+
+namespace {
+
+using Words = nivu::List<Segment>;
+
+/// The words of a text by their ink.
+class WordIndex {
+public:
+    explicit WordIndex(const Words& words) {
+        for (const Segment& word : words)
+            if (!word.isEmpty())
+                byInk.emplace(word.inkRange(), word);
+    }
+    /// Null when no word has exactly this ink; the first one when several have.
+    const Segment* find(const InkRange& ink) const {
+        const auto found = byInk.find(ink);
+        return found == byInk.end() ? nullptr : &found->second;
+    }
+
+private:
+    std::unordered_map<InkRange, Segment, InkRangeHash<InkRange>> byInk;
+};
+
+void reportStrokeLoss(const InkField& before, const InkField& after) {
+    if (!nivu::Log::isActive(nivu::Log::StrokeLoss))
+        return;
+    const int lost = before.topLevelSegment().strokeCount() - after.topLevelSegment().strokeCount();
+    if (lost != 0)
+        InkDebug(nivu::Log::StrokeLoss)
+            << "Stroke loss in CursiveRecognizer::merge(): WARNING," << lost << " strokes lost!";
+}
+
+/// Takes alien ink out of the words that hold other ink as well.
+Words splitAtAlienInk(const Words& words, const InkRange& alien) {
+    if (alien.isEmpty())
+        return words;
+    Words pieces;
+    for (const Segment& word : words) {
+        const InkRange ink = word.inkRange();
+        const InkRange alienInk = ink.intersected(alien);
+        if (alienInk.isEmpty() || alienInk == ink) {
+            pieces.append(word);
+            continue;
+        }
+        for (const InkField& piece : InkField::fromSegment(word).cutAround(alien))
+            pieces.extend(piece.segments(Candidate::Word));
+    }
+    return pieces;
+}
+
+/// The word with what it lacks of its line's metrics taken from another reading.
+Segment completed(Segment word, const Segment& reading) {
+    if (word.baseline() == Segment::baselineUndefined)
+        word.setBaseline(reading.baseline());
+    if (word.baselineSkew() == Segment::baselineSkewUndefined)
+        word.setBaselineSkew(reading.baselineSkew());
+    if (word.midlineShift() == Segment::midlineShiftUndefined)
+        word.setMidlineShift(reading.midlineShift());
+    return word;
+}
+
+InkLayout mergedLayout(const InkLayout& given, InkLayout read) {
+    constexpr auto kept =
+        nivu::Flags<InkLayout::Modifier>(InkLayout::NoTLE) | InkLayout::NoOversize;
+    read.setModifiers(read.modifiers() | (given.modifiers() & kept));
+    return read;
+}
+
+/// The field with the ink in the range read as it was in the given one.
+InkField withReadingOf(const InkField& given, const InkField& field, const InkRange& range) {
+    const nivu::List<InkField> parts = field.cutAround(range);
+    nivu::List<InkField> mended;
+    for (int i = 0; i < parts.size(); ++i) {
+        if (i % 2 == 0) {
+            mended.append(parts[i]);
+            continue;
+        }
+        const nivu::List<InkField> givenParts =
+            given.cutAround(parts[i].topLevelSegment().inkRange());
+        if (givenParts.size() < 2)
+            mended.append(parts[i]);
+        for (int k = 1; k < givenParts.size(); k += 2)
+            mended.append(givenParts[k]);
+    }
+    return InkField::grafted(mended, Candidate::Word);
+}
+
+bool hasRightToLeftText(const InkField& field) {
+    return field.selectedLabel().contains(nivu::Char::RightToLeftCharacter);
+}
+
+}  // namespace
+
+InkField CursiveRecognizer::merge(const InkField& given, const InkField& result) const {
+    if (result.isEmpty())
+        return given;
+    const bool rightToLeft = config->localeTextDirection() == InkLayout::RtoL;
+    const InkField read = normalizedReading(result, rightToLeft);
+    InkField text = given.formatted(InkField::EmptySpacingForm);
+    reportStrokeLoss(given, text);
+    const bool bothWays = rightToLeft || hasRightToLeftText(read) || hasRightToLeftText(text);
+    if (bothWays)
+        text = text.withWords(bracketsAsSeen(text.segments(Candidate::Word)));
+
+    const InkRange alien = text.tagRange(InkTag::Alien);
+    const InkRange unreadable = alien.united(text.getCircledCharactersRange());
+    const Words words = splitAtAlienInk(read.segments(Candidate::Word), alien);
+    InkField merged = InkField::fromWordSegmentList(
+        mergedWords(words, text, unreadable.united(text.tagRange(InkTag::Frozen)), bothWays));
+
+    const InkRange inContext = unreadable.substracted(text.tagRange(InkTag::OutOfContext));
+    for (const InkRange& line : text.lineRangesFromLineBreaks()) {
+        const InkRange restored = inContext.intersected(line);
+        if (!restored.isEmpty())
+            merged = withReadingOf(text, merged, restored);
+    }
+    merged = transferTags(text, merged);
+    merged.setInkLayout(mergedLayout(given.inkLayout(), result.inkLayout()));
+    merged.setPendingStrokes(text.pendingStrokes());
+    if (!rightToLeft)
+        merged = merged.lineBreaksNormalized();
+    reportStrokeLoss(result, merged);
+    return rightToLeft || hasRightToLeftText(merged) ? merged.reordered(InkLayout::NoOrder)
+                                                     : merged;
+}
+
+InkField CursiveRecognizer::normalizedReading(const InkField& result, bool rightToLeft) const {
+    InkField read = result;
+    const Segment character = config->autoIso() ? autoIsoSegment(result) : Segment();
+    if (!character.isEmpty())
+        read = autoIsoMerge(result, autoIsoRecognize(character));
+    if (cjLocale)
+        read = read.formatted(InkField::CJKStretchableHalfSizePunctuation);
+    return rightToLeft ? read.formatted(InkField::BidiNormalize) : read;
+}
+
+nivu::List<Segment> CursiveRecognizer::mergedWords(const nivu::List<Segment>& read,
+                                                   const InkField& text, const InkRange& settled,
+                                                   bool bothWays) const {
+    const WordIndex known(text.segments(Candidate::Word));
+    Words merged;
+    for (Segment word : read) {
+        const bool isSettled =
+            !word.isEmpty() && (word.is(InkItem::CharBox) || settled.contains(word.inkRange()));
+        const Segment* const dry = isSettled ? known.find(word.inkRange()) : nullptr;
+        if (dry)
+            word = completed(*dry, word);
+        else if (bothWays)
+            word = fixStrokeRightToLeftBrackets(word);
+        InkDebug record(nivu::Log::InputMethods);
+        record << *this << (dry ? "merge adding dryWord" : "merge adding wetWord") << word;
+        if (word.baseline() == Segment::baselineUndefined)
+            record << "(no baseline)";
+        else
+            record << "(baseline : " << word.baseline() << ")";
+        merged.append(word);
+    }
+    return merged;
+}
+
+}  // namespace kx
