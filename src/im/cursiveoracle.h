@@ -31,6 +31,9 @@ protected:
 
     /// A stroke taller than this many guideline gaps is larger than the lines.
     float oversizeFactor;
+
+private:
+    class FieldWriter;
 };
 
 }  // namespace kx
