@@ -4,10 +4,10 @@
 #include "support/pen.h"
 
 using namespace engineapi;
-using support::Pen;
 using support::PenBox;
 using support::PenInk;
 using support::PenStroke;
+using support::Writer;
 
 namespace {
 
@@ -245,14 +245,14 @@ TEST_F(TextRecognition, ReadsWhatThePenWrites) {
     for (const auto& c : cases) {
         use(c.alphabet);
         for (uint32_t seed = 1; seed <= 5; ++seed) {
-            Pen pen({.alphabet = c.alphabet, .shake = 0.03F, .joined = c.joined, .seed = seed});
+            Writer pen({.alphabet = c.alphabet, .shake = 0.03F, .joined = c.joined, .seed = seed});
             EXPECT_EQ(read(pen.write(c.text)).label, c.text);
         }
     }
 }
 
 TEST_F(TextRecognition, TellsWhichInkALetterIs) {
-    Pen pen({.joined = true});
+    Writer pen({.joined = true});
     const PenInk ink = pen.write("the an");
     const Candidate text = read(ink);
     ASSERT_EQ(labelsOf(text.segments), Labels({"the", " ", "an"}));
@@ -268,7 +268,7 @@ TEST_F(TextRecognition, TellsWhichInkALetterIs) {
 }
 
 TEST_F(TextRecognition, KnownTextKeepsItsPlaceAndItsLabels) {
-    Pen pen;
+    Writer pen;
     const PenInk in = pen.write("in ");
     const PenBox box(pen.write("o"));
     const PenBox nowhere(0, 0, 0, 0);
@@ -291,7 +291,7 @@ TEST_F(TextRecognition, KnownTextKeepsItsPlaceAndItsLabels) {
 TEST_F(TextRecognition, AUnitForACharacterGivesOne) {
     use("en_US-ak-iso");
     EXPECT_TRUE(operations.clear(engine, input, nullptr));
-    Pen pen;
+    Writer pen;
     float x = 0;
     for (const std::string letter : {"H", "", "\"", "."}) {
         const PenBox box(x, 0, x + 50, 50);
@@ -309,7 +309,7 @@ TEST_F(TextRecognition, AUnitForACharacterGivesOne) {
 
 TEST_F(TextRecognition, GesturesAreSeenAtOnce) {
     disable({});
-    Pen pen;
+    Writer pen;
     const PenInk word = pen.write("an");
     const auto after = [&](const PenStroke& stroke) {
         PenInk ink = word;
@@ -342,7 +342,7 @@ TEST_F(TextRecognition, GesturesAreSeenAtOnce) {
 }
 
 TEST_F(TextRecognition, CircledTextStandsBetweenMarks) {
-    Pen pen;
+    Writer pen;
     const PenInk before = pen.write("see  "), letter = pen.write("A");
     PenInk ink = before;
     ink.insert(ink.end(), letter.begin(), letter.end());
@@ -353,7 +353,7 @@ TEST_F(TextRecognition, CircledTextStandsBetweenMarks) {
 }
 
 TEST_F(TextRecognition, ListsDisabledCharactersAndLexiconsCount) {
-    Pen pen;
+    Writer pen;
     const PenInk ink = pen.write("clay");
     set<uint32_t>(property::characterListSize, 3);
     set<uint32_t>(property::wordListSize, 4);
@@ -380,7 +380,7 @@ TEST_F(TextRecognition, ListsDisabledCharactersAndLexiconsCount) {
 }
 
 TEST_F(TextRecognition, LinesTellTheirShape) {
-    Pen pen({.baseline = 200, .xHeight = 20, .lineGap = 100});
+    Writer pen({.baseline = 200, .xHeight = 20, .lineGap = 100});
     const PenInk first = pen.write("a level line\n"), second = pen.write("and another");
     begin();
     add(first);
@@ -409,7 +409,7 @@ TEST_F(TextRecognition, LinesTellTheirShape) {
 }
 
 TEST_F(TextRecognition, TagsLinesAndWhatIsCrossedOut) {
-    Pen pen;
+    Writer pen;
     const PenInk first = pen.write("we do\n"), second = pen.write("not go");
     begin();
     add(first);           // 0-3
@@ -444,7 +444,7 @@ TEST_F(TextRecognition, SaysWhatIsMissing) {
 
 TEST_F(TextRecognition, StrangeInkIsReadLikeAnyOther) {
     constexpr float nan = std::numeric_limits<float>::quiet_NaN(), huge = 3e38F;
-    Pen pen;
+    Writer pen;
     const PenInk word = pen.write("ink");
     const struct {
         const char* what;
@@ -472,7 +472,7 @@ TEST_F(TextRecognition, StrangeInkIsReadLikeAnyOther) {
 }
 
 TEST_F(TextRecognitionThreads, RecognisersShareAnAlphabet) {
-    Pen pen;
+    Writer pen;
     const PenInk ink = pen.write("shared knowledge");
     const auto work = [&](Reference mine, Reference source) {
         const auto& sources = table<SourceInterface>();

@@ -52,11 +52,11 @@ PenBox::PenBox(const PenInk& ink) : PenBox(HUGE_VALF, HUGE_VALF, -HUGE_VALF, -HU
     }
 }
 
-Pen::Pen(Hand givenHand) : hand(std::move(givenHand)), lineStart(hand.x), random(hand.seed) {
+Writer::Writer(Hand givenHand) : hand(std::move(givenHand)), lineStart(hand.x), random(hand.seed) {
     readAlphabet();
 }
 
-PenInk Pen::write(std::string_view text) {
+PenInk Writer::write(std::string_view text) {
     std::string inOrder(text);
     if (rightToLeft)
         inOrder = withNumbersReversed(inOrder);
@@ -78,7 +78,7 @@ PenInk Pen::write(std::string_view text) {
     return ink;
 }
 
-PenInk Pen::writeIn(const PenBox& guideBox, std::string_view text) {
+PenInk Writer::writeIn(const PenBox& guideBox, std::string_view text) {
     float width = -letterGap;
     for (std::string_view rest = text; !rest.empty();) {
         const Glyph& glyph = nextGlyph(rest);
@@ -90,17 +90,17 @@ PenInk Pen::writeIn(const PenBox& guideBox, std::string_view text) {
     return write(text);
 }
 
-void Pen::moveTo(float x, float baseline) {
+void Writer::moveTo(float x, float baseline) {
     hand.x = lineStart = x;
     hand.baseline = baseline;
 }
 
-PenStroke Pen::strikeThrough(const PenBox& text) {
+PenStroke Writer::strikeThrough(const PenBox& text) {
     const float over = hand.xHeight / 4;
     return draw({text.left - over, text.centerY(), text.right + over, text.centerY()});
 }
 
-PenStroke Pen::scratchOut(const PenBox& text) {
+PenStroke Writer::scratchOut(const PenBox& text) {
     constexpr int passes = 8;
     std::vector<float> path;
     for (int i = 0; i <= passes; ++i) {
@@ -110,12 +110,12 @@ PenStroke Pen::scratchOut(const PenBox& text) {
     return draw(path);
 }
 
-PenStroke Pen::underline(const PenBox& text) {
+PenStroke Writer::underline(const PenBox& text) {
     const float y = text.bottom + hand.xHeight / 4;
     return draw({text.left, y, text.right, y});
 }
 
-PenStroke Pen::circle(const PenBox& text) {
+PenStroke Writer::circle(const PenBox& text) {
     constexpr int corners = 32;
     const float margin = hand.xHeight / 4;
     const float radiusX = text.width() * std::numbers::sqrt2_v<float> / 2 + margin;
@@ -129,7 +129,7 @@ PenStroke Pen::circle(const PenBox& text) {
     return draw(path);
 }
 
-PenStroke Pen::pigTail(const PenBox& letter) {
+PenStroke Writer::pigTail(const PenBox& letter) {
     constexpr int corners = 24;
     constexpr float turns = 1.5F;
     const float radius = hand.xHeight / 2;
@@ -143,19 +143,19 @@ PenStroke Pen::pigTail(const PenBox& letter) {
     return draw(path);
 }
 
-PenStroke Pen::cutDown(const PenBox& before, const PenBox& after) {
+PenStroke Writer::cutDown(const PenBox& before, const PenBox& after) {
     const float x = (before.right + after.left) / 2;
     return draw({x, std::min(before.top, after.top) - hand.xHeight, x,
                  std::max(before.bottom, after.bottom) + hand.xHeight});
 }
 
-PenStroke Pen::cutUp(const PenBox& before, const PenBox& after) {
+PenStroke Writer::cutUp(const PenBox& before, const PenBox& after) {
     const float x = (before.right + after.left) / 2;
     return draw({x, std::max(before.bottom, after.bottom) + hand.xHeight, x,
                  std::min(before.top, after.top) - hand.xHeight});
 }
 
-PenStroke Pen::joinLink(const PenBox& before, const PenBox& after) {
+PenStroke Writer::joinLink(const PenBox& before, const PenBox& after) {
     constexpr int corners = 8;
     const float bottom = std::min(before.bottom, after.bottom);
     std::vector<float> path;
@@ -167,31 +167,31 @@ PenStroke Pen::joinLink(const PenBox& before, const PenBox& after) {
     return draw(path);
 }
 
-PenStroke Pen::space() {
+PenStroke Writer::space() {
     return gesture(rightToLeft ? "\\u{F0002}" : "\\u{F0003}");
 }
 
-PenStroke Pen::backspace() {
+PenStroke Writer::backspace() {
     return gesture(rightToLeft ? "\\u{F0003}" : "\\u{F0002}");
 }
 
-PenStroke Pen::lineReturn() {
+PenStroke Writer::lineReturn() {
     return gesture(rightToLeft ? "\\u{F0008}" : "\\u{F0004}");
 }
 
-PenStroke Pen::tap() {
+PenStroke Writer::tap() {
     const float y = hand.baseline - hand.xHeight;
     return draw({hand.x, y, hand.x + hand.xHeight / 20, y + hand.xHeight / 20});
 }
 
-PenStroke Pen::draw(const std::vector<float>& coordinates) {
+PenStroke Writer::draw(const std::vector<float>& coordinates) {
     Outline path;
     for (size_t i = 0; i + 1 < coordinates.size(); i += 2)
         path.push_back({coordinates[i], coordinates[i + 1]});
     return stroke(path);
 }
 
-void Pen::readAlphabet() {
+void Writer::readAlphabet() {
     const std::string path = std::string(ENGINE_RESOURCES) + "/" + hand.alphabet + ".res";
     std::ifstream file(path);
     Glyph* glyph = nullptr;
@@ -218,7 +218,7 @@ void Pen::readAlphabet() {
         throw std::invalid_argument("no alphabet in " + path);
 }
 
-const Pen::Glyph& Pen::nextGlyph(std::string_view& text) const {
+const Writer::Glyph& Writer::nextGlyph(std::string_view& text) const {
     const size_t first = byteCountOfFirst(text);
     const Glyph* longest = nullptr;
     size_t length = 0;
@@ -237,7 +237,7 @@ const Pen::Glyph& Pen::nextGlyph(std::string_view& text) const {
     return *longest;
 }
 
-PenInk Pen::writeGlyph(const Glyph& glyph) {
+PenInk Writer::writeGlyph(const Glyph& glyph) {
     const float width = (glyph.right - glyph.left) * hand.xHeight;
     const float left = rightToLeft ? hand.x - width : hand.x;
     PenInk ink;
@@ -253,7 +253,7 @@ PenInk Pen::writeGlyph(const Glyph& glyph) {
     return ink;
 }
 
-PenStroke Pen::gesture(const char* label) {
+PenStroke Writer::gesture(const char* label) {
     const Hand before = hand;
     hand.xHeight *= 2;  // larger than any letter
     PenStroke drawn = writeGlyph(glyphs.at(label)).front();
@@ -261,7 +261,7 @@ PenStroke Pen::gesture(const char* label) {
     return drawn;
 }
 
-PenStroke Pen::stroke(const Outline& path) {
+PenStroke Writer::stroke(const Outline& path) {
     PenStroke points;
     const auto add = [&](float x, float y) {
         points.push_back({x, y, time});
@@ -281,7 +281,7 @@ PenStroke Pen::stroke(const Outline& path) {
     return points;
 }
 
-float Pen::stray() {
+float Writer::stray() {
     const float part = static_cast<float>(random()) / static_cast<float>(random.max());
     return (2 * part - 1) * hand.shake * hand.xHeight;
 }

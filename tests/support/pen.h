@@ -34,13 +34,13 @@ struct PenBox {
 /// Writes as a person does, with the letters that the engine's alphabets know, and draws the
 /// gestures that edit what was written. The same calls always give the same strokes.
 ///
-///     Pen pen({.x = 50, .baseline = 200});
-///     const PenInk hello = pen.write("hello "), world = pen.write("world");
-///     pen.wait(1000);
-///     const PenStroke gone = pen.strikeThrough(world);
+///     Writer writer({.x = 50, .baseline = 200});
+///     const PenInk hello = writer.write("hello "), world = writer.write("world");
+///     writer.wait(1000);
+///     const PenStroke gone = writer.strikeThrough(world);
 ///
 /// Gestures take the ink that they are about, or its box.
-class Pen {
+class Writer {
 public:
     struct Hand {
         std::string alphabet = "en_US-ak-cur";
@@ -53,8 +53,8 @@ public:
         uint32_t seed = 1;
     };
 
-    explicit Pen(Hand hand);
-    Pen() : Pen(Hand()) {}
+    explicit Writer(Hand hand);
+    Writer() : Writer(Hand()) {}
 
     /// Goes on where the last text ended; "\n" begins a line below the first letter. Fails on a
     /// character that the alphabet lacks. Text of a right-to-left alphabet comes in reading order.
