@@ -1,10 +1,14 @@
 #pragma once
 
+#include "letter.h"
 #include "textlines.h"
-#include "textrecognizer.h"
 
 /// Reading the characters of one line.
 namespace kelantor {
+
+/// The labels around what is circled. Their glyphs are circles.
+constexpr const char* openSurrounding = "\U000F0000";
+constexpr const char* closeSurrounding = "\U000F0001";
 
 struct TextKnowledge {
     /// Fails with missingAlphabetKnowledge.
@@ -33,36 +37,16 @@ private:
     size_t done = 0;
 };
 
-/// A character as it was read.
-struct Letter {
-    TextSegment segment;
-    Box box = {};
-    bool isKnown = false;
-    /// Not 0: with its neighbours of the same number it is a word of its own.
-    size_t circle = 0;
-    std::optional<_kxTextLine> line = {};  ///< of strokes
-
-    const TextCandidate& selected() const { return segment.candidates[segment.selected]; }
-    bool isBlank() const;
-    bool isLineBreak() const { return isBlank() && selected().label.front() == '\n'; }
-};
-
-/// A blank that nobody sent: it has no range.
-Letter blankOf(const char* label);
-
 struct UnitToRead {
     const TextUnit& unit;
     size_t index;
-    /// What the last component is when it is a gesture; else empty.
+    /// The label of the last component when it is a gesture; else empty.
     std::string gesture = {};
 };
 
-/// The characters of a line in the order of reading, with the blanks between them.
+/// The characters of a line in the order of reading, with the blanks between them. In a unit for
+/// one character all strokes are that one.
 std::vector<Letter> readLine(const UnitToRead& unit, const LineComponents& line,
                              const TextKnowledge& knowledge, Steps& steps);
-
-/// The strokes of a unit as one character, and what is known in it.
-std::vector<Letter> readCharacter(const UnitToRead& unit, const TextKnowledge& knowledge,
-                                  Steps& steps);
 
 }  // namespace kelantor

@@ -52,7 +52,7 @@ float distanceFromGuides(const TextUnit& unit, const LineShape& line, const Box&
         return std::abs(metrics.baseline - baseline) / line.xHeight +
                (xHeight > 0 ? std::abs(xHeight / line.xHeight - 1) : 0);
     };
-    if (!unit.guideBoxes.empty()) {
+    if (!unit.guideBoxes.empty() && !unit.guideBoxes.front().isEmpty()) {
         const Box& box = unit.guideBoxes.front();
         return std::min(farthest,
                         strays(std::lerp(box.top, box.bottom, 0.7F), 0.4F * box.height()));
@@ -72,7 +72,7 @@ float scoreOf(std::span<const Sample> samples, const LineShape& line) {
         float best = 0;
         for (const Match& match : sample.matches)
             best = std::max(best, scoreInLine(match, sample.box, line.at(sample.box)));
-        score += best;
+        score += sample.weight * best;
     }
     return score;
 }
@@ -88,19 +88,21 @@ LineShape shapeOf(const TextUnit& unit, std::span<const Sample> characters) {
         samples.push_back(characters[i]);
     if (samples.empty())
         return {};
-    const float skew = skewOf(samples);
     LineShape best = {.baseline = samples.front().box.bottom};
     float bestScore = std::numeric_limits<float>::lowest();
-    for (const Sample& sample : samples) {
-        for (const Match& match : sample.matches.first(std::min(guesses, sample.matches.size()))) {
-            const LineShape line = shapeUnder(*match.glyph, sample.box, skew);
-            if (line.xHeight <= 0)
-                continue;
-            const float score =
-                scoreOf(samples, line) - guideWeight * distanceFromGuides(unit, line, sample.box);
-            if (score > bestScore) {
-                bestScore = score;
-                best = line;
+    for (const float skew : {0.F, skewOf(samples)}) {
+        for (const Sample& sample : samples) {
+            for (const Match& match :
+                 sample.matches.first(std::min(guesses, sample.matches.size()))) {
+                const LineShape line = shapeUnder(*match.glyph, sample.box, skew);
+                if (line.xHeight <= 0)
+                    continue;
+                const float score = scoreOf(samples, line) -
+                                    guideWeight * distanceFromGuides(unit, line, sample.box);
+                if (score > bestScore) {
+                    bestScore = score;
+                    best = line;
+                }
             }
         }
     }

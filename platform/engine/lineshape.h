@@ -19,6 +19,7 @@ struct LineShape {
 struct Sample {
     std::span<const Match> matches;
     Box box;
+    float weight = 1;
 };
 
 /// The line on which all characters together are most like glyphs, near the guides of the unit.

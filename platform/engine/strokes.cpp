@@ -21,6 +21,15 @@ Box boxOf(std::span<const Point> points) {
     return box;
 }
 
+float distance(Point point, Point a, Point b) {
+    const float x = b.x - a.x, y = b.y - a.y;
+    const float square = x * x + y * y;
+    if (square == 0)
+        return distance(point, a);
+    const float part = std::clamp(((point.x - a.x) * x + (point.y - a.y) * y) / square, 0.F, 1.F);
+    return distance(point, {a.x + part * x, a.y + part * y});
+}
+
 float lengthOf(std::span<const Point> points) {
     float length = 0;
     for (size_t i = 1; i < points.size(); ++i)
@@ -62,7 +71,7 @@ Stroke strokeOf(const float* x, int32_t strideX, const float* y, int32_t strideY
         float value;
         memcpy(&value, reinterpret_cast<const char*>(values) + ptrdiff_t{stride} * index,
                sizeof value);
-        return std::isfinite(value) ? value : previous;
+        return isCoordinate(value) ? value : previous;
     };
     Stroke stroke;
     stroke.reserve(pointCount);

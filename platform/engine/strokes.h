@@ -38,13 +38,21 @@ inline float distance(Point a, Point b) {
     return std::sqrt(x * x + y * y);  // much quicker than std::hypot
 }
 
+/// From the point to the nearest place between a and b.
+float distance(Point point, Point a, Point b);
+
 float lengthOf(std::span<const Point> points);
 
 /// `count` (at least 2) points, evenly spaced along the stroke; none for an empty stroke.
 Stroke resampled(std::span<const Point> points, size_t count);
 
-/// A stroke as callers pass it. A coordinate that is no number takes the last good one, so that
-/// points keep their indexes.
+/// False for what is no number, or too large to be squared and summed.
+inline bool isCoordinate(float value) {
+    return std::abs(value) <= 1e9F;
+}
+
+/// A stroke as callers pass it. What is no coordinate takes the last good one, so that points keep
+/// their indexes.
 Stroke strokeOf(const float* x, int32_t strideX, const float* y, int32_t strideY,
                 int32_t pointCount);
 

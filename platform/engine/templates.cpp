@@ -72,6 +72,23 @@ SampledStroke::SampledStroke(std::span<const Point> stroke)
     std::ranges::copy(resampled(stroke, points.size()), points.begin());
 }
 
+bool areTouching(const SampledStroke& a, const SampledStroke& b) {
+    const float tolerance = 0.15F * std::min(a.box.size(), b.box.size());
+    if (a.box.left > b.box.right + tolerance || b.box.left > a.box.right + tolerance ||
+        a.box.top > b.box.bottom + tolerance || b.box.top > a.box.bottom + tolerance)
+        return false;
+    const auto comesNear = [&](const SampledStroke& line, const SampledStroke& points) {
+        for (size_t i = 1; i < line.points.size(); ++i) {
+            for (const Point point : points.points) {
+                if (distance(point, line.points[i - 1], line.points[i]) <= tolerance)
+                    return true;
+            }
+        }
+        return false;
+    };
+    return comesNear(a, b) || comesNear(b, a);
+}
+
 std::vector<Match> matchGlyphs(const Alphabet& alphabet, std::span<const SampledStroke> group,
                                const MatchOptions& options) {
     if (group.empty())
@@ -98,7 +115,9 @@ std::vector<Match> matchGlyphs(const Alphabet& alphabet, std::span<const Sampled
 }
 
 float scoreInLine(const Match& match, const Box& box, const LineMetrics& line) {
-    return scoreOf((1 - match.score) / 2 + costOfPlace(*match.glyph, box, line));
+    // A trembling hand changes the shape of a small sign more than that of a letter.
+    const float weight = line.xHeight > 0 ? std::min(1.F, box.size() / line.xHeight) : 1;
+    return scoreOf(weight * (1 - match.score) / 2 + costOfPlace(*match.glyph, box, line));
 }
 
 std::vector<SampledStroke> normalized(std::span<const SampledStroke> group) {

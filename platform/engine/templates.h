@@ -22,6 +22,9 @@ struct SampledStroke {
     Box box;
 };
 
+/// Whether they meet or nearly do.
+bool areTouching(const SampledStroke& a, const SampledStroke& b);
+
 struct Glyph {
     std::string label;
     std::vector<Stroke> strokes;  ///< x-height 1, baseline 0, y grows downwards

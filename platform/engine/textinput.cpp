@@ -5,6 +5,17 @@
 
 namespace kelantor {
 
+namespace {
+
+/// Empty without a size, and when a value is no coordinate.
+Box boxAt(float x, float y, float width, float height) {
+    const bool isPlaced = isCoordinate(x) && isCoordinate(y) && isCoordinate(width) &&
+                          isCoordinate(height) && width >= 0 && height >= 0 && width + height > 0;
+    return isPlaced ? Box{x, y, x + width, y + height} : Box{};
+}
+
+}  // namespace
+
 void LabeledCandidates::add(Reference charset, const _kxString* label, float score) {
     scoredLabels.push_back({std::string(textOf(charset, label)), score});
 }
@@ -31,7 +42,7 @@ void TextInput::addString(Reference charset, const _kxString* text) {
 }
 
 void TextInput::addGuideBox(float x, float y, float width, float height) {
-    openUnit().guideBoxes.push_back({x, y, x + width, y + height});
+    openUnit().guideBoxes.push_back(boxAt(x, y, width, height));
 }
 
 void TextInput::addGuideLine(float position) {
@@ -59,8 +70,11 @@ void TextInput::addGuideLinesWithMidline(int32_t count, float position, float ga
 void TextInput::addGuideLinesWithShifts(int32_t count, float position, float gap,
                                         float midlineShift, float ascenderShift,
                                         float descenderShift) {
-    openUnit().guideLines.push_back(
-        {count, position, gap, midlineShift, ascenderShift, descenderShift});
+    if (!isCoordinate(position) || !isCoordinate(gap))
+        return;  // callers send what they don't know as the largest number
+    openUnit().guideLines.push_back({count, position, gap,
+                                     isCoordinate(midlineShift) ? midlineShift : 0, ascenderShift,
+                                     descenderShift});
 }
 
 void TextInput::addStroke(const float* x, int32_t strideX, const float* y, int32_t strideY,
@@ -72,10 +86,9 @@ void TextInput::addStroke(const float* x, int32_t strideX, const float* y, int32
 }
 
 void TextInput::addCharacter(Reference candidates, float x, float y, float width, float height) {
-    const bool isPlaced = width > 0 || height > 0;
     openUnit().components.push_back({.kind = TextComponent::character,
                                      .labels = objectOf<LabeledCandidates>(candidates).labels(),
-                                     .box = isPlaced ? Box{x, y, x + width, y + height} : Box{}});
+                                     .box = boxAt(x, y, width, height)});
 }
 
 std::string TextInput::stored() const {

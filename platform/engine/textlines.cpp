@@ -3,165 +3,245 @@
 #include <map>
 #include <numeric>
 
+#include "templates.h"
+
 namespace kelantor {
 
 namespace {
 
 constexpr size_t none = -1;
 
-// In letter heights
-/// How far the middles of two neighbours on a line may be apart: "g" is low, "T" is high.
-constexpr float sameLine = 0.7F;
-/// The same for dots, bars and quotes, which lie anywhere.
-constexpr float sameLineForMarks = 1.3F;
-/// What is lower than this is a mark.
-constexpr float lowestLetter = 0.4F;
-
-/// Takes strokes from left to right and keeps at which height each line goes on.
+/// Goes through writing from left to right and keeps where each line goes on.
 class LineSweep {
 public:
-    explicit LineSweep(float height) : height(height) {}
-
-    /// The nearest line at the height of y, or none.
-    size_t lineAt(float y, float tolerance) const {
-        const auto after = ends.lower_bound(y);
+    /// The line to which something at this place belongs: one no farther above or below than the
+    /// tolerance, or none.
+    size_t lineAt(Point place, float tolerance) const {
+        constexpr float steepest = 0.15F;  // a line that ended long ago may have risen or fallen
+        constexpr size_t most = 8;         // lines on either side
         size_t line = none;
-        float nearest = tolerance * height;
-        const auto consider = [&](const auto& end) {
-            const float gap = std::abs(end.first - y);
-            if (gap <= nearest) {
-                nearest = gap;
-                line = end.second;
+        float best = std::numeric_limits<float>::max();
+        const auto consider = [&](const End& end) {
+            const float gap = std::abs(end.first - place.y);
+            const float cost = gap + steepest * std::max(0.F, place.x - end.second.x);
+            if (gap <= tolerance && cost < best) {
+                best = cost;
+                line = end.second.line;
             }
         };
-        if (after != ends.end())
-            consider(*after);
-        if (after != ends.begin())
-            consider(*std::prev(after));
+        const auto below = ends.lower_bound(place.y);
+        auto above = std::make_reverse_iterator(below);
+        for (size_t i = 0; i < most && above != ends.rend(); ++i)
+            consider(*above++);
+        auto next = below;
+        for (size_t i = 0; i < most && next != ends.end(); ++i)
+            consider(*next++);
         return line;
     }
 
-    void start(size_t line, float y) { levels.insert_or_assign(line, ends.emplace(y, line)); }
-
-    void goOn(size_t line, float y) {
-        constexpr float weight = 0.3F;  // of the new one: single letters lie high or low
-        const auto end = levels.at(line);
-        const float level = std::lerp(end->first, y, weight);
-        ends.erase(end);
-        levels[line] = ends.emplace(level, line);
+    /// Also starts a line.
+    void goOn(size_t line, Point place) {
+        constexpr float weight = 0.4F;  // of the new letter: it may lie high or low
+        float y = place.y;
+        if (const auto end = endOf.find(line); end != endOf.end()) {
+            y = std::lerp(end->second->first, y, weight);
+            ends.erase(end->second);
+        }
+        endOf[line] = ends.insert({y, {line, place.x}});
     }
 
 private:
-    using Ends = std::multimap<float, size_t>;
+    struct Last {
+        size_t line;
+        float x;
+    };
+    using Ends = std::multimap<float, Last>;
+    using End = Ends::value_type;
 
-    const float height;
-    Ends ends;  ///< line by the height at which it goes on
-    std::map<size_t, Ends::iterator> levels;
+    Ends ends;  ///< lines by height
+    std::map<size_t, Ends::const_iterator> endOf;
 };
 
-float quantile(std::vector<float> values, float part) {
-    const auto place =
-        values.begin() + static_cast<ptrdiff_t>(part * static_cast<float>(values.size() - 1));
-    std::nth_element(values.begin(), place, values.end());
-    return *place;
-}
-
-/// Two dots or two bars: nothing but ":" or "=" tells how large the writing is.
-bool isPairOfMarks(const std::vector<const TextComponent*>& placed) {
-    return placed.size() == 2 && std::ranges::all_of(placed, [](const auto* component) {
-               const Stroke& points = component->points;
-               return !points.empty() &&
-                      lengthOf(points) <= 1.2F * distance(points.front(), points.back());
-           });
+bool isStraight(const Stroke& points) {
+    return !points.empty() && lengthOf(points) <= 1.2F * distance(points.front(), points.back());
 }
 
 /// The line of each placed component, none for others; lines have no order yet.
 class Clustering {
 public:
-    explicit Clustering(const TextUnit& unit) : unit(unit), lines(unit.components.size(), none) {
-        std::vector<Box> boxes;
-        for (size_t i = 0; i < unit.components.size(); ++i) {
-            const TextComponent& component = unit.components[i];
-            if (component.box.isEmpty())
-                continue;
-            fromLeft.push_back(i);
-            boxes.push_back(component.box);
-        }
-        std::ranges::stable_sort(fromLeft, {}, [&](size_t i) { return center(i).x; });
-        height = boxes.empty() ? 0 : letterHeight(boxes);
-    }
+    explicit Clustering(const TextUnit& unit);
 
-    std::vector<size_t> result() {
-        if (isOneLine()) {
-            for (const size_t i : fromLeft)
-                lines[i] = 0;
-            return std::move(lines);
-        }
-        sweep([&](size_t i) { return unit.components[i].box.height() >= lowestLetter * height; });
-        addMarks();
-        sweep([&](size_t i) { return lines[i] == none; });
-        return std::move(lines);
-    }
+    std::vector<size_t> result();
 
 private:
-    Point center(size_t i) const { return unit.components[i].box.center(); }
+    /// Strokes that touch each other, or a character.
+    struct Body {
+        Box box;
+        std::vector<size_t> components;
+        size_t line = none;
+    };
 
-    bool isOneLine() const {
-        if (unit.type != engineapi::unit::text)
-            return true;
-        if (unit.guideLines.size() == 1 && unit.guideLines.front().count == 1)
-            return true;
-        std::vector<const TextComponent*> placed;
-        for (size_t k = 0; k < std::min<size_t>(fromLeft.size(), 3); ++k)
-            placed.push_back(&unit.components[fromLeft[k]]);
-        if (!isPairOfMarks(placed))
-            return false;
-        constexpr float farthest = 4;  // sizes of a dot between those of ":"
-        const Box a = placed[0]->box, b = placed[1]->box;
-        return std::abs(a.center().y - b.center().y) <= farthest * std::max(a.size(), b.size());
-    }
-
+    bool isOneLine() const;
+    void joinTouching();
+    bool isLetter(const Body& body) const { return body.box.height() >= 0.6F * height; }
     template <class IsTaken>
-    void sweep(IsTaken isTaken) {
-        LineSweep found(height);
-        for (const size_t i : fromLeft) {
-            if (!isTaken(i))
-                continue;
-            const float y = center(i).y;
-            lines[i] = found.lineAt(y, sameLine);
-            if (lines[i] == none) {
-                lines[i] = lineCount++;
-                found.start(lines[i], y);
-            } else {
-                found.goOn(lines[i], y);
-            }
-        }
-    }
-
-    /// Follows the lines once more and gives them the marks beside their letters.
-    void addMarks() {
-        LineSweep letters(height);
-        std::vector<bool> isStarted(lineCount);
-        for (const size_t i : fromLeft) {
-            if (lines[i] != none && !isStarted[lines[i]]) {
-                letters.start(lines[i], center(i).y);
-                isStarted[lines[i]] = true;
-            }
-        }
-        for (const size_t i : fromLeft) {
-            if (lines[i] == none)
-                lines[i] = letters.lineAt(center(i).y, sameLineForMarks);
-            else
-                letters.goOn(lines[i], center(i).y);
-        }
-    }
+    void findLines(IsTaken isTaken, float tolerance);
+    void addMarks();
+    void mergeByGuides();
 
     const TextUnit& unit;
-    std::vector<size_t> lines;
-    std::vector<size_t> fromLeft;  ///< placed components
-    float height;
+    std::vector<Body> bodies;  ///< from left to right
+    float height = 0;          ///< of letters
     size_t lineCount = 0;
 };
+
+Clustering::Clustering(const TextUnit& unit) : unit(unit) {
+    for (size_t i = 0; i < unit.components.size(); ++i) {
+        if (const Box& box = unit.components[i].box; !box.isEmpty())
+            bodies.push_back({box, {i}});
+    }
+    const auto byPlace = [](const Body& body) { return body.box.center().x; };
+    std::ranges::stable_sort(bodies, {}, byPlace);
+    joinTouching();
+    std::ranges::stable_sort(bodies, {}, byPlace);
+    std::vector<Box> boxes;
+    for (const Body& body : bodies)
+        boxes.push_back(body.box);
+    if (!boxes.empty())
+        height = letterHeight(boxes);
+}
+
+std::vector<size_t> Clustering::result() {
+    if (isOneLine()) {
+        for (Body& body : bodies)
+            body.line = 0;
+    } else {
+        findLines([&](const Body& body) { return isLetter(body); }, 0.95F);
+        addMarks();
+        findLines([](const Body& body) { return body.line == none; }, 1.2F);
+        mergeByGuides();
+    }
+    std::vector<size_t> lines(unit.components.size(), none);
+    for (const Body& body : bodies) {
+        for (const size_t component : body.components)
+            lines[component] = body.line;
+    }
+    return lines;
+}
+
+bool Clustering::isOneLine() const {
+    if (unit.type != engineapi::unit::text)
+        return true;
+    if (unit.guideLines.size() == 1 && unit.guideLines.front().count == 1)
+        return true;
+    // A few marks alone, as in ":" or "=", don't tell how large the writing is.
+    constexpr size_t mostMarks = 4;
+    constexpr float farthest = 4;  // sizes of a mark from one to the other
+    if (bodies.size() > mostMarks)
+        return false;
+    Box all;
+    float size = 0;
+    for (const Body& body : bodies) {
+        if (body.components.size() > 1 ||
+            !isStraight(unit.components[body.components.front()].points))
+            return false;
+        all.include(body.box.center());
+        size = std::max(size, body.box.size());
+    }
+    return all.height() <= farthest * size;
+}
+
+/// Strokes that touch and were written one after the other are mostly one letter, so they are on
+/// one line however far their middles are apart.
+void Clustering::joinTouching() {
+    constexpr size_t neighbours = 4;
+    constexpr size_t mostBetween = 2;  // strokes in the order of writing
+    std::vector<SampledStroke> strokes;
+    for (const Body& body : bodies)
+        strokes.emplace_back(unit.components[body.components.front()].points);
+    std::vector<size_t> joinedTo(bodies.size());
+    std::iota(joinedTo.begin(), joinedTo.end(), 0);
+    const auto first = [&](size_t i) {
+        while (joinedTo[i] != i)
+            i = joinedTo[i] = joinedTo[joinedTo[i]];
+        return i;
+    };
+    for (size_t i = 0; i < bodies.size(); ++i) {
+        for (size_t k = i - std::min(i, neighbours); k < i; ++k) {
+            const size_t a = bodies[k].components.front(), b = bodies[i].components.front();
+            if (std::max(a, b) - std::min(a, b) <= mostBetween + 1 &&
+                areTouching(strokes[k], strokes[i]))
+                joinedTo[std::max(first(k), first(i))] = std::min(first(k), first(i));
+        }
+    }
+    for (size_t i = 0; i < bodies.size(); ++i) {
+        if (joinedTo[i] == i)
+            continue;
+        Body& body = bodies[first(i)];
+        body.box.include(bodies[i].box);
+        body.components.push_back(bodies[i].components.front());
+    }
+    std::vector<Body> joined;
+    for (size_t i = 0; i < bodies.size(); ++i) {
+        if (joinedTo[i] == i)
+            joined.push_back(std::move(bodies[i]));
+    }
+    bodies = std::move(joined);
+}
+
+/// Makes lines of the bodies that are taken. The middles of neighbours are no farther apart than
+/// the tolerance, in letter heights: "g" lies low, "T" high.
+template <class IsTaken>
+void Clustering::findLines(IsTaken isTaken, float tolerance) {
+    LineSweep sweep;
+    for (Body& body : bodies) {
+        if (!isTaken(body))
+            continue;
+        body.line = sweep.lineAt(body.box.center(), tolerance * height);
+        if (body.line == none)
+            body.line = lineCount++;
+        sweep.goOn(body.line, body.box.center());
+    }
+}
+
+/// Follows the lines once more and gives them the dots, bars and quotes beside their letters.
+void Clustering::addMarks() {
+    constexpr float farthest = 1.4F;  // from the middle of the letters, in letter heights
+    LineSweep sweep;
+    std::vector<bool> isStarted(lineCount);
+    for (const Body& body : bodies) {
+        if (body.line != none && !isStarted[body.line]) {
+            sweep.goOn(body.line, body.box.center());
+            isStarted[body.line] = true;
+        }
+    }
+    for (Body& body : bodies) {
+        if (body.line == none)
+            body.line = sweep.lineAt(body.box.center(), farthest * height);
+        else
+            sweep.goOn(body.line, body.box.center());
+    }
+}
+
+/// What stands on the same of several guide lines is one line.
+void Clustering::mergeByGuides() {
+    const auto guides = std::ranges::find_if(
+        unit.guideLines, [](const GuideLines& lines) { return lines.count > 1 && lines.gap > 0; });
+    if (guides == unit.guideLines.end())
+        return;
+    constexpr float middle = 0.2F;  // of letters above their guide line, in gaps
+    std::vector<Box> boxes(lineCount);
+    for (const Body& body : bodies)
+        boxes[body.line].include(body.box);
+    std::map<float, size_t> lineOn;
+    std::vector<size_t> merged;
+    for (const Box& box : boxes) {
+        const float guide = std::round((box.center().y - guides->position) / guides->gap + middle);
+        merged.push_back(lineOn.emplace(guide, merged.size()).first->second);
+    }
+    for (Body& body : bodies)
+        body.line = merged[body.line];
+}
 
 /// The line of each component, when those without a place join the others that were sent with them.
 std::vector<size_t> withStringsPlaced(const TextUnit& unit, std::vector<size_t> lines) {
@@ -207,10 +287,10 @@ std::vector<LineComponents> linesOf(const TextUnit& unit) {
     std::ranges::sort(lines, {}, [](const auto& line) { return line.front(); });
     float y = std::numeric_limits<float>::lowest();
     for (size_t i = 0; i < lines.size(); ++i) {
-        Box box;
-        for (const size_t component : lines[i])
-            box.include(unit.components[component].box);
-        if (!box.isEmpty())
+        const size_t first = *std::ranges::min_element(lines[i], {}, [&](size_t component) {
+            return unit.components[component].box.left;  // lines may rise or fall
+        });
+        if (const Box& box = unit.components[first].box; !box.isEmpty())
             y = box.center().y;
         places.push_back({y, i});
     }
@@ -226,15 +306,25 @@ bool isLineBreak(const TextComponent& component) {
 }
 
 float letterHeight(std::span<const Box> boxes) {
-    constexpr float part = 0.75F;  // dots and bars are fewer than the rest
     std::vector<float> heights, sizes;
+    float squares = 0;
     for (const Box& box : boxes) {
         heights.push_back(box.height());
         sizes.push_back(box.size());
+        squares += box.height() * box.height();
     }
-    const float height = quantile(std::move(heights), part);
-    const float size = quantile(std::move(sizes), part);
-    return height < 0.2F * size ? size : height;
+    std::ranges::sort(heights);
+    std::ranges::sort(sizes);
+    const size_t place = boxes.size() * 3 / 4;
+    if (heights[place] < 0.2F * sizes[place])
+        return sizes[place];
+    // Letters count more than the dots and bars between them, but no single giant may decide.
+    float passed = 0;
+    const auto middle = std::ranges::find_if(heights, [&](float height) {
+        passed += height * height;
+        return passed >= squares / 2;
+    });
+    return std::min(middle == heights.end() ? heights.back() : *middle, 2 * heights[place]);
 }
 
 std::vector<_kxRangeElement> rangeOf(const TextUnit& unit, size_t unitIndex,

@@ -261,7 +261,7 @@ Letter emptyBox(size_t unit) {
 /// and beside them. Else empty.
 std::string gestureOf(const TextInput& input, const TextKnowledge& knowledge) {
     constexpr float leastScore = 0.8F;
-    constexpr float leastSize = 1.3F;  // in letter heights
+    constexpr float leastSize = 1.5F;  // in letter heights
     const std::vector<TextComponent>& components = input.units().back().components;
     if (components.empty() || components.back().points.empty())
         return {};
@@ -273,6 +273,8 @@ std::string gestureOf(const TextInput& input, const TextKnowledge& knowledge) {
     };
     const std::vector<Match> gestures = match(true), letters = match(false);
     if (gestures.empty() || gestures.front().score < leastScore ||
+        gestures.front().glyph->label == openSurrounding ||
+        gestures.front().glyph->label == closeSurrounding ||
         (!letters.empty() && letters.front().score > gestures.front().score + 0.05F))
         return {};
     std::vector<Box> others;
@@ -310,17 +312,13 @@ TextResult recognizeText(const TextInput& input, const AttachmentTarget& target,
     for (size_t i = 0; i < units.size(); ++i) {
         const UnitToRead unit = {units[i], i, i + 1 == units.size() ? gesture : ""};
         const bool isBoxed = !units[i].guideBoxes.empty();
-        if (units[i].components.empty() && isBoxed) {
+        if (isBoxed && units[i].components.empty())
             text.add({emptyBox(i)});
-        } else if (units[i].type == engineapi::unit::character) {
-            text.add(readCharacter(unit, knowledge, steps));
-        } else {
-            for (const LineComponents& line : linesOf(units[i])) {
-                std::vector<Letter> letters = readLine(unit, line, knowledge, steps);
-                if (!isBoxed)
-                    text.breakLine(letters);
-                text.add(std::move(letters));
-            }
+        for (const LineComponents& line : linesOf(units[i])) {
+            std::vector<Letter> letters = readLine(unit, line, knowledge, steps);
+            if (!isBoxed && units[i].type != engineapi::unit::character)
+                text.breakLine(letters);
+            text.add(std::move(letters));
         }
     }
     return text.result();

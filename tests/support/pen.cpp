@@ -4,6 +4,7 @@
 #include <cmath>
 #include <fstream>
 #include <numbers>
+#include <regex>
 #include <sstream>
 #include <stdexcept>
 
@@ -28,19 +29,13 @@ size_t byteCountOfFirst(std::string_view text) {
     return count;
 }
 
-bool isDigit(char byte) {
-    return byte >= '0' && byte <= '9';
-}
-
 /// Numbers are written from left to right in any text.
-std::string withNumbersReversed(std::string_view text) {
-    std::string result(text);
-    for (auto begin = result.begin(); begin != result.end();) {
-        begin = std::find_if(begin, result.end(), isDigit);
-        const auto end = std::find_if_not(begin, result.end(), isDigit);
-        std::reverse(begin, end);
-        begin = end;
-    }
+std::string withNumbersReversed(const std::string& text) {
+    static const std::regex number("[0-9]+([.,:/][0-9]+)*");
+    std::string result = text;
+    for (std::sregex_iterator match(text.begin(), text.end(), number), end; match != end; ++match)
+        std::reverse(result.begin() + match->position(),
+                     result.begin() + match->position() + match->length());
     return result;
 }
 
@@ -62,7 +57,9 @@ Writer::Writer(Hand givenHand) : hand(std::move(givenHand)), lineStart(hand.x), 
 }
 
 PenInk Writer::write(std::string_view text) {
-    const std::string inOrder = rightToLeft ? withNumbersReversed(text) : std::string(text);
+    std::string inOrder(text);
+    if (rightToLeft)
+        inOrder = withNumbersReversed(inOrder);
     const float forward = rightToLeft ? -hand.xHeight : hand.xHeight;
     PenInk ink;
     for (std::string_view rest = inOrder; !rest.empty();) {
@@ -184,7 +181,7 @@ PenStroke Writer::lineReturn() {
 
 PenStroke Writer::tap() {
     const float y = hand.baseline - hand.xHeight;
-    return draw({hand.x, y, hand.x + hand.xHeight / 20, y});
+    return draw({hand.x, y, hand.x + hand.xHeight / 20, y + hand.xHeight / 20});
 }
 
 PenStroke Writer::draw(const std::vector<float>& coordinates) {
@@ -257,9 +254,10 @@ PenInk Writer::writeGlyph(const Glyph& glyph) {
 }
 
 PenStroke Writer::gesture(const char* label) {
-    const float x = hand.x;
+    const Hand before = hand;
+    hand.xHeight *= 2;  // larger than any letter
     PenStroke drawn = writeGlyph(glyphs.at(label)).front();
-    hand.x = x;
+    hand = before;
     return drawn;
 }
 
