@@ -67,10 +67,11 @@ Candidate::Type Candidate::type() const {
 }
 
 InkRange Candidate::inkRange() const {
-    InkRange ink;
+    nivu::List<InkRange> parts;
+    parts.reserve(data->segments.size());
     for (const Segment& segment : data->segments)
-        ink.append(segment.inkRange());
-    return ink;
+        parts.append(segment.inkRange());
+    return InkRange::unionOf(parts);
 }
 
 void Candidate::setResemblanceScore(float score) {

@@ -23,7 +23,7 @@ void warnOfStrayInk(const Segment& part, const char* warning) {
 /// The ink that the labelled sub-segments account for. Spaces and marks may only hold what stands
 /// for typed text.
 InkRange labelledInk(const Candidate& candidate) {
-    InkRange labelled;
+    nivu::List<InkRange> labelled;
     for (const Segment& part : candidate.segments()) {
         const Candidate reading = part.selectedCandidate();
         const bool isTyped = part.is(InkItem::StringHolder) || part.is(InkItem::CharBox);
@@ -36,7 +36,7 @@ InkRange labelledInk(const Candidate& candidate) {
         else
             labelled.append(part.inkRange());
     }
-    return labelled;
+    return InkRange::unionOf(labelled);
 }
 
 /// The ink of the segment that a candidate gives to none of its labelled sub-segments: the dots
