@@ -276,8 +276,7 @@ Segment TRVSERecognizer::buildSegment(_kxReference* source, int level, int deepe
         segment.append(
             transcodeInkRange(range, level, whitespace.isWhitespace, whitespace.isEmpty));
     } else {
-        for (const InkRange& component : mComponentRanges)
-            segment.append(component);
+        segment.setInkRange(InkRange::unionOf(mComponentRanges));
     }
     const int64_t limit = std::max<int64_t>(chosen + 1, mConfig.candidateListSizes[level]);
     const int firstLine = layoutInfo.currentLine;
