@@ -162,21 +162,6 @@ void InkRange::replaceRangeAt(int index, const ItemRange& range) {
     setRanges(changed);
 }
 
-InkRange InkRange::unionOf(const nivu::List<InkRange>& ranges) {
-    const auto hasRanges = [](const InkRange& range) { return range.rangeCount() > 0; };
-    const auto first = std::ranges::find_if(ranges, hasRanges);
-    if (first == ranges.end())
-        return InkRange();
-    if (std::none_of(first + 1, ranges.end(), hasRanges))
-        return *first;  // with its caches
-    nivu::List<ItemRange> all;
-    for (const InkRange& range : ranges)
-        all.extend(range.ranges());
-    std::ranges::stable_sort(all, {}, &ItemRange::item);
-    fuseSameItems(all, 0);
-    return all;
-}
-
 InkRange InkRange::united(const InkRange& other) const {
     return InkRange(*this).append(other);
 }

@@ -43,8 +43,6 @@ public:
     /// Ignores an index outside the list.
     void replaceRangeAt(int index, const ItemRange& range);
 
-    /// The union of all in one pass, also where their items alternate.
-    static InkRange unionOf(const nivu::List<InkRange>& ranges);
     InkRange united(const InkRange& other) const;
     /// In one go: joining many ranges one after the other copies again and again.
     static InkRange unionOf(const nivu::List<InkRange>& parts);

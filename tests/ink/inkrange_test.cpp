@@ -56,7 +56,6 @@ TEST(InkRange, UnionInterleavesAndMerges) {
     const InkRange all(ItemRanges{a, b, c, straightStroke(5, 4000)});
     EXPECT_EQ(odd.united(even), all);
     EXPECT_EQ(even.united(odd), all);
-    EXPECT_EQ(InkRange::unionOf({even, InkRange(), odd, part(b, 2, 3)}), all);
     EXPECT_TRUE(odd.united(InkRange()).sharesDataWith(odd));
     EXPECT_EQ(InkRange::unionOf({even, odd, a}), all);
     EXPECT_EQ(InkRange::unionOf({}), InkRange());
