@@ -91,6 +91,15 @@ InkField frozen(InkField field) {
     return field;
 }
 
+/// The ink of the boxes that the range touches.
+InkRange wholeBoxes(const InkField& field, const InkRange& range) {
+    nivu::List<InkRange> inks;
+    for (const Segment& box : boxesOf(field))
+        if (box.inkRange().intersects(range))
+            inks.append(box.inkRange());
+    return InkRange::unionOf(inks);
+}
+
 bool isSpace(const Segment& box) {
     return box.selectedCandidate().isSpace();
 }
@@ -150,7 +159,7 @@ InkField IsolatedPrivate::defaultJoinGesture(const InkField& field, const InkLoc
 }
 
 InkField IsolatedPrivate::defaultEraseGesture(const InkField& field, const InkRange& range, bool) {
-    Parts parts = field.cutAround(range);
+    Parts parts = field.cutAround(wholeBoxes(field, range));
     if (parts.size() < 3)
         return field;
     const bool endsWord = parts[2].selectedLabel().isEmpty() || !hasText(parts[1].selectedLabel());

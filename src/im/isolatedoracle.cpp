@@ -8,24 +8,56 @@
 
 namespace kx {
 
-namespace {
+/// The boxes of a field while new strokes are put into them.
+struct IsolatedOracle::Boxes {
+    const nivu::List<Segment> before;
+    nivu::List<Segment> now;
+    int newest;  ///< the one written in last
+    nivu::List<InkRange> changed;
+    nivu::List<InkRange> skipped;  ///< those that became spaces
 
-Segment characterOf(const InkRange& ink, const nivu::String& label) {
+    void change(int index, const InkRange& ink, const nivu::String& label);
+    InkField putInto(const InkField& field) const;
+
+private:
+    /// The boxes as they are now, of those that had ink in the range.
+    nivu::List<InkField> replacing(const InkRange& ink) const;
+};
+
+void IsolatedOracle::Boxes::change(int index, const InkRange& ink, const nivu::String& label) {
     Candidate reading;
     reading.setType(Candidate::Char);
     reading.setLabel(label);
-    Segment character;
-    character.setInkRange(ink);
-    character.append(reading);
-    character.selectLastCandidate();
-    return character;
+    Segment box;
+    box.setInkRange(ink);
+    box.append(reading);
+    box.selectLastCandidate();
+    now[index] = box;
+    changed.append(before[index].inkRange());
 }
 
-nivu::Rect rectOf(const Segment& box) {
-    return box.inkRange().boundingRect();
+InkField IsolatedOracle::Boxes::putInto(const InkField& field) const {
+    nivu::List<InkField> parts = field.cutAround(InkRange::unionOf(changed));
+    nivu::List<InkField> joined;
+    for (int i = 0; i < parts.size(); ++i) {
+        const bool isChanged = i % 2 == 1;
+        if (isChanged)
+            joined.extend(replacing(parts[i].topLevelSegment().inkRange()));
+        else
+            joined.append(parts[i]);
+    }
+    for (InkField& part : joined)
+        part.setTransform(field.transform());
+    return InkField::grafted(joined, Candidate::Word);
 }
 
-}  // namespace
+nivu::List<InkField> IsolatedOracle::Boxes::replacing(const InkRange& ink) const {
+    nivu::List<InkField> fields;
+    for (int i = 0; i < now.size(); ++i)
+        if (before[i].inkRange().intersects(ink))
+            fields.append(InkField::fromSegment(now[i]));
+    return fields;
+}
 
 IsolatedOracle::IsolatedOracle(const InputMethodConfig* config, EditListener* listener)
     : TextOracle(config, listener) {
@@ -69,63 +101,18 @@ void IsolatedOracle::updateRatingsConsideringTimeOuts(float threshold) {
 void IsolatedOracle::updateFieldForRecognition(int strokeCount) {
     const InkField& field = context->tagsField;
     const nivu::List<InkItem> pending = field.pendingStrokes();
-    const nivu::List<Segment> oldBoxes = field.segments(Candidate::Char);
-    nivu::List<Segment> boxes = oldBoxes;
-    int newest = newestBoxIndex(boxes);
-    InkRange changed;
-    InkRange skipped;
-    for (const InkItem& stroke : pending.mid(0, strokeCount)) {
-        const int index = closestBoxIndex(boxes, stroke);
-        if (index == -1)
-            continue;
-        changed.append(boxes[index].inkRange());
-        InkRange ink;
-        if (index == newest && continuesCharacter(stroke, boxes[index])) {
-            InkDebug(nivu::Log::InputMethods) << *this << "Updating" << boxes[index];
-            ink = boxes[index].inkRange();
-        } else {
-            for (int i = 0; i < index; ++i) {
-                if (!boxes[i].selectedCandidate().isEmpty())
-                    continue;
-                InkDebug(nivu::Log::InputMethods) << *this << "Adding space in" << boxes[i];
-                skipped.append(boxes[i].inkRange());
-                boxes[i] = characterOf(boxes[i].inkRange(), " ");
-            }
-            InkDebug(nivu::Log::InputMethods) << *this << "Overwriting" << boxes[index];
-            ink = boxes[index].inkRange().filtered(InkItem::GuideBox);
-            newest = index;
-        }
-        boxes[index] = characterOf(ink.united(stroke), nivu::Char::replacementChar);
-    }
-    changed.append(skipped);
+    const nivu::List<Segment> segments = field.segments(Candidate::Char);
+    Boxes boxes{segments, segments, newestBoxIndex(segments), {}, {}};
+    for (const InkItem& stroke : pending.mid(0, strokeCount))
+        write(stroke, boxes);
 
-    nivu::List<InkField> parts;
-    int next = 0;
-    bool inside = false;
-    for (const InkField& part : field.cutAround(changed)) {
-        if (!inside) {
-            parts.append(part);
-        } else {
-            const InkRange ink = part.topLevelSegment().inkRange();
-            const auto isInPart = [&] { return oldBoxes[next].inkRange().intersects(ink); };
-            while (next < boxes.size() && !isInPart())
-                ++next;
-            for (; next < boxes.size() && isInPart(); ++next) {
-                parts.append(InkField::fromSegment(boxes[next]));
-                parts.last().setTransform(field.transform());
-            }
-        }
-        inside = !inside;
-    }
-
-    InkField& result = context->gestureField;
-    result = InkField::grafted(parts, Candidate::Word);
-    result = result.taggedWith(InkTag(InkTag::Frozen, skipped));
+    InkField result =
+        boxes.putInto(field).taggedWith(InkTag(InkTag::Frozen, InkRange::unionOf(boxes.skipped)));
     result.setPendingStrokes(strokeCount == -1 ? nivu::List<InkItem>() : pending.mid(strokeCount));
     InkLayout layout = field.inkLayout();
-    layout.setModifiers(layout.modifiers() &
-                        ~nivu::Flags<InkLayout::Modifier>(InkLayout::ForceReco));
+    layout.setModifiers(layout.modifiers().remove(InkLayout::ForceReco));
     result.setInkLayout(layout);
+    context->gestureField = result;
 }
 
 void IsolatedOracle::updatePendingStrokeLines() {
@@ -143,7 +130,9 @@ nivu::List<EditFeatures*> IsolatedOracle::extractCharacterFeaturesList(
 
 bool IsolatedOracle::strokeAndWordIntersects(const InkItem& stroke, const Segment& word,
                                              float margin) const {
-    return stroke.boundingRect().adjusted(-margin, 0, margin, 0).intersects(rectOf(word));
+    return stroke.boundingRect()
+        .adjusted(-margin, 0, margin, 0)
+        .intersects(word.inkRange().boundingRect());
 }
 
 int IsolatedOracle::newestBoxIndex(const nivu::List<Segment>& boxes) const {
@@ -160,21 +149,48 @@ int IsolatedOracle::closestBoxIndex(const nivu::List<Segment>& boxes, const InkI
     if (boxes.size() < 2)
         return boxes.size() - 1;
     const nivu::Point centre = stroke.barycenter();
-    int closest = -1;
+    int next = -1;
+    float nextLeft = 0;
     for (int i = 0; i < boxes.size(); ++i) {
-        const nivu::Rect box = rectOf(boxes[i]);
+        const nivu::Rect box = boxes[i].inkRange().boundingRect();
         if (box.contains(centre))
             return i;
-        if (box.getLeft() > centre.x() &&
-            (closest == -1 || box.getLeft() < rectOf(boxes[closest]).getLeft()))
-            closest = i;
+        if (box.getLeft() > centre.x() && (next == -1 || box.getLeft() < nextLeft)) {
+            next = i;
+            nextLeft = box.getLeft();
+        }
     }
-    return closest;
+    return next;
 }
 
-bool IsolatedOracle::continuesCharacter(const InkItem& stroke, const Segment& box) const {
-    const nivu::TimeStamp limit = stroke.timeStamp().shifted(-stroke.duration() - editDelay);
-    return box.inkRange().has(InkItem::Stroke) && box.timeStamp() > limit;
+void IsolatedOracle::write(const InkItem& stroke, Boxes& boxes) const {
+    const int index = closestBoxIndex(boxes.now, stroke);
+    if (index == -1)
+        return;
+    const Segment& box = boxes.now[index];
+    const InkRange ink = box.inkRange();
+    if (index == boxes.newest && continuesCharacter(stroke, ink)) {
+        InkDebug(nivu::Log::InputMethods) << *this << "Updating" << box;
+        return boxes.change(index, ink.united(stroke), nivu::Char::replacementChar);
+    }
+    for (int i = 0; i < index; ++i) {
+        const Segment& skipped = boxes.now[i];
+        if (!skipped.selectedCandidate().isEmpty())
+            continue;
+        InkDebug(nivu::Log::InputMethods) << *this << "Adding space in" << skipped;
+        boxes.skipped.append(skipped.inkRange());
+        boxes.change(i, skipped.inkRange(), " ");
+    }
+    InkDebug(nivu::Log::InputMethods) << *this << "Overwriting" << box;
+    boxes.change(index, ink.filtered(InkItem::GuideBox).united(stroke),
+                 nivu::Char::replacementChar);
+    boxes.newest = index;
+}
+
+bool IsolatedOracle::continuesCharacter(const InkItem& stroke, const InkRange& character) const {
+    const nivu::TimeStamp limit =
+        stroke.timeStamp().shifted(-std::int64_t{stroke.duration()} - editDelay);
+    return character.has(InkItem::Stroke) && character.timeStamp() > limit;
 }
 
 }  // namespace kx

@@ -31,7 +31,10 @@ protected:
     int closestBoxIndex(const nivu::List<Segment>& boxes, const InkItem& stroke) const;
 
 private:
-    bool continuesCharacter(const InkItem& stroke, const Segment& box) const;
+    struct Boxes;
+
+    void write(const InkItem& stroke, Boxes& boxes) const;
+    bool continuesCharacter(const InkItem& stroke, const InkRange& character) const;
 };
 
 }  // namespace kx

@@ -9,7 +9,7 @@ namespace kx {
 namespace {
 
 /// The ink that recognition may have read anew.
-InkRange activeRange(const InkField& given, const InkField& result) {
+InkRange activeInk(const InkField& given, const InkField& result) {
     const InkRange settled = given.tagRange(InkTag::Alien).united(given.tagRange(InkTag::Frozen));
     return given.topLevelSegment().inkRange().substracted(settled).intersected(
         result.topLevelSegment().inkRange());
@@ -31,30 +31,16 @@ IsolatedRecognizer::~IsolatedRecognizer() {
 InkField IsolatedRecognizer::merge(const InkField& given, const InkField& result) const {
     if (result.isEmpty())
         return given;
-    const InkRange active = activeRange(given, result);
+    const InkRange active = activeInk(given, result);
     const nivu::List<Segment> found = result.segments(Candidate::Char);
     nivu::List<InkField> parts;
     for (const Segment& box : given.segments(Candidate::Char)) {
-        const InkRange ink = box.inkRange();
-        const int count = parts.size();
-        if (active.contains(ink))
-            for (const Segment& character : found) {
-                if (character.isEmpty() || !ink.contains(character.inkRange()))
-                    continue;
-                Segment inside;
-                Segment outside;
-                character.split(ink, inside, outside);
-                if (inside != character)
-                    InkDebug(nivu::Log::InputMethods)
-                        << *this << "!! CURATED INAPPROPRIATE CHAR RANGE !!" << character;
-                parts.append(InkField::fromSegment(inside));
-            }
-        if (parts.size() != count)
-            continue;
-        if (active.contains(ink))
-            InkDebug(nivu::Log::InputMethods)
-                << *this << "!! INSERTED DRY CHAR IN PLACE OF UNFOUND WET CHAR !!" << box;
-        parts.append(InkField::fromSegment(box));
+        nivu::List<InkField> characters;
+        if (active.contains(box.inkRange()))
+            characters = charactersIn(box, found);
+        if (characters.isEmpty())
+            characters.append(InkField::fromSegment(box));
+        parts.extend(characters);
     }
 
     InkField merged =
@@ -66,6 +52,27 @@ InkField IsolatedRecognizer::merge(const InkField& given, const InkField& result
     layout.setModifiers(layout.modifiers() | InkLayout::Iso);
     merged.setInkLayout(layout);
     return merged;
+}
+
+nivu::List<InkField> IsolatedRecognizer::charactersIn(const Segment& box,
+                                                      const nivu::List<Segment>& found) const {
+    nivu::List<InkField> characters;
+    const InkRange ink = box.inkRange();
+    for (const Segment& character : found) {
+        if (character.isEmpty() || !ink.contains(character.inkRange()))
+            continue;
+        Segment inside;
+        Segment outside;
+        character.split(ink, inside, outside);
+        if (inside != character)
+            InkDebug(nivu::Log::InputMethods)
+                << *this << "!! CURATED INAPPROPRIATE CHAR RANGE !!" << character;
+        characters.append(InkField::fromSegment(inside));
+    }
+    if (characters.isEmpty())
+        InkDebug(nivu::Log::InputMethods)
+            << *this << "!! INSERTED DRY CHAR IN PLACE OF UNFOUND WET CHAR !!" << box;
+    return characters;
 }
 
 }  // namespace kx

@@ -13,6 +13,9 @@ public:
 
     /// Frozen and alien boxes, and those in which nothing was found, stay as they were given.
     InkField merge(const InkField& given, const InkField& result) const override;
+
+private:
+    nivu::List<InkField> charactersIn(const Segment& box, const nivu::List<Segment>& found) const;
 };
 
 }  // namespace kx
