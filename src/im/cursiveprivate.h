@@ -18,7 +18,6 @@ public:
     InkField defaultSpaceGesture(const InkField& field) override;
     InkField defaultBackspaceGesture(const InkField& field) override;
     InkField defaultReturnGesture(const InkField& field, const InkLocation& location) override;
-    InkField defaultSingleTapGesture(const InkField& field, const InkLocation& location) override;
     /// Makes room for one space; with `addSpace` puts the character there as well.
     InkField defaultInsertGesture(const InkField& field, const InkLocation& location,
                                   bool addSpace) override;
@@ -30,13 +29,6 @@ public:
     InkField defaultEraseGesture(const InkField& field, const InkRange& range,
                                  bool addSpace) override;
     InkField defaultOverwriteGesture(const InkField& field, const InkRange& range) override;
-    InkField defaultSelectionGesture(const InkField& field, const InkRange& range) override;
-    InkField defaultUnderlineGesture(const InkField& field, const InkRange& range) override;
-    InkField defaultJunctionGesture(const InkField& field, const InkRange& range) override;
-    InkField defaultPerpendicularGesture(const InkField& field, const InkRange& range) override;
-    InkField defaultParallelGesture(const InkField& field, const InkRange& range) override;
-    InkField defaultAngleGesture(const InkField& field, const InkRange& range) override;
-    InkField defaultLengthEqualityGesture(const InkField& field, const InkRange& range) override;
 
     /// A character may hold one guide box, and either strokes or one character box.
     bool validate(const InkField& field) override;
