@@ -177,27 +177,31 @@ InkRange InkRange::unionOf(const nivu::List<InkRange>& parts) {
 }
 
 InkRange InkRange::intersected(const InkRange& other) const {
-    InkRange shared;
+    nivu::List<ItemRange> shared;
     Follower others(other.ranges());
     for (const ItemRange& range : ranges()) {
         const ItemRange* const same = others.rangeOn(range.item());
-        const ItemRange part = same ? range.intersected(*same) : ItemRange();
+        if (!same)
+            continue;
+        ItemRange part = range == *same ? range : range.intersected(*same);
         if (!part.isEmpty())
-            shared.append(part);
+            shared.append(std::move(part));
     }
-    return shared;
+    return InkRange(shared);
 }
 
 InkRange InkRange::substracted(const InkRange& other) const {
-    InkRange rest;
+    if (other.ranges().isEmpty())
+        return *this;
+    nivu::List<ItemRange> rest;
     Follower others(other.ranges());
     for (const ItemRange& range : ranges()) {
         const ItemRange* const same = others.rangeOn(range.item());
-        const ItemRange part = same ? range.substracted(*same) : range;
+        ItemRange part = same ? range.substracted(*same) : range;
         if (!part.isEmpty())
-            rest.append(part);
+            rest.append(std::move(part));
     }
-    return rest;
+    return InkRange(rest);
 }
 
 void InkRange::split(const InkRange& by, InkRange& inside, InkRange& outside) const {

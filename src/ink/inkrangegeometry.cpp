@@ -54,6 +54,8 @@ float InkRange::samplingStep() const {
 }
 
 InkRange InkRange::getRealInkRange(InkRange range) {
+    if (!range.has(InkItem::GuideBox) && !range.has(InkItem::StringHolder))
+        return range;  // with what is measured of it
     InkRange real;
     for (const ItemRange& itemRange : range.ranges()) {
         if (!itemRange.is(InkItem::GuideBox) && !itemRange.is(InkItem::StringHolder))
