@@ -39,6 +39,8 @@ private:
     nivu::List<InkRange> inkAroundNewStrokes(const Text& text, int strokeCount,
                                              bool stopAtLineBreak) const;
     NearestWord nearestWord(const Text& text, const InkItem& stroke, float line) const;
+    /// The ink of words that is not frozen. Ink of no word counts as frozen.
+    static InkRange takeActiveInk(const Text& text, InkRange& frozen);
     int retagDelay(const InkRange& active, const nivu::TimeStamp& now) const;
     float distance(const InkItem& stroke, const Segment& word, bool isOnItsLine) const;
     /// The ink of a word that stays active.

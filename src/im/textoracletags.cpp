@@ -72,16 +72,6 @@ private:
     std::vector<Ends> ends;  ///< the left one, and the farthest right one up to here
 };
 
-/// Parts of strokes of which another part is in an active word. Ink of no word stays frozen.
-InkRange sharedWithActiveWords(const InkRange& frozen, const InkRange& written) {
-    nivu::List<ItemRange> shared;
-    for (const ItemRange& range : frozen.ranges())
-        if (range.length() < range.item().length() &&
-            !frozen.contains(InkRange(range.item()).intersected(written)))
-            shared.append(range);
-    return InkRange(shared);
-}
-
 }  // namespace
 
 void TextOracle::updateFieldTags(int strokeCount) {
@@ -102,10 +92,7 @@ void TextOracle::updateFieldTags(int strokeCount) {
     if (!boxedWriting)
         active.extend(inkBesideRecentWords(text, isRecent));
     frozen = frozen.substracted(InkRange::unionOf(active));
-    const InkRange written = text.inkWhere([](int) { return true; });
-    frozen = frozen.substracted(sharedWithActiveWords(frozen, written));
-
-    context->tagsDelay = retagDelay(written.substracted(frozen), now);
+    context->tagsDelay = retagDelay(takeActiveInk(text, frozen), now);
     const bool linesStayWhole = !field.inkLayout().modifiers().has(InkLayout::NoTLE) &&
                                 field.selectedLabel().contains("\n");
     context->tagsField =
@@ -119,32 +106,35 @@ nivu::List<bool> TextOracle::freezeByAge(const Text& text, const nivu::TimeStamp
     const nivu::TimeStamp old = now.shifted(-config->freezeTimeout());
     const nivu::TimeStamp future = now.shifted(2 * config->freezeTimeout());
     nivu::List<bool> isRecent = text.unset();
-    nivu::List<InkRange> settled = {frozen};
+    nivu::List<InkRange> settled;
     bool isLineFrozen = false;
     bool afterFrozen = true;
     for (int i = 0; i < text.size(); ++i) {
         const Segment& word = text.words[i];
         const InkRange ink = word.inkRange();
         const Candidate reading = word.selectedCandidate();
+        const bool isWord = !reading.isEmpty() && !reading.isWhitespace();
         if (text.beginsLine(i))
             isLineFrozen = shouldFreezeLine(text.lines[i], wholeLines);
+        const bool isFrozen = frozen.contains(ink);
         if (isLineFrozen || ink.is(InkItem::GuideBox)) {
-            settled.append(ink);
+            if (!isFrozen)
+                settled.append(ink);
             continue;
         }
-        if (!reading.isEmpty() && !reading.isWhitespace()) {
+        if (isWord) {
             const nivu::TimeStamp written = ink.timeStamp();
-            afterFrozen = frozen.contains(ink) || written <= old || written > future;
-            if (written > future)
+            afterFrozen = isFrozen || written <= old || written > future;
+            isRecent[i] = !afterFrozen;
+            if (!isFrozen && written > future)
                 InkDebug(nivu::Log::InputMethods)
                     << *this << "!!! Freezing word written in the future !!! Check timestamps for"
                     << word;
-            isRecent[i] = !afterFrozen;
         }
-        if (afterFrozen)
+        if (afterFrozen && !isFrozen)
             settled.append(ink);
     }
-    frozen = InkRange::unionOf(settled);
+    frozen.append(InkRange::unionOf(settled));
     return isRecent;
 }
 
@@ -232,6 +222,23 @@ float TextOracle::distance(const InkItem& stroke, const Segment& word, bool isOn
         nearest = std::min(nearest, isStraightWay ? way.norm() : std::abs(way.x()) + height);
     }
     return nearest;
+}
+
+InkRange TextOracle::takeActiveInk(const Text& text, InkRange& frozen) {
+    nivu::List<InkRange> parts;
+    for (const Segment& word : text.words)
+        if (!frozen.contains(word.inkRange()))
+            parts.append(word.inkRange().substracted(frozen));
+    InkRange active = InkRange::unionOf(parts);
+
+    // A stroke of several words is active as a whole.
+    nivu::List<InkRange> otherParts;
+    for (const ItemRange& range : active.ranges())
+        if (range.length() < range.item().length())
+            otherParts.append(InkRange(range.item()).intersected(frozen));
+    const InkRange others = InkRange::unionOf(otherParts);
+    frozen = frozen.substracted(others);
+    return active.append(others);
 }
 
 int TextOracle::retagDelay(const InkRange& active, const nivu::TimeStamp& now) const {

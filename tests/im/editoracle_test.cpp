@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <functional>
+#include <thread>
 
 #include "ink/inkdump.h"
 #include "support/editprobe.h"
@@ -560,4 +562,28 @@ TEST_F(Decisions, TextGoesInBetweenTheWordsInReadingOrder) {
     }
     EditContext context(text, InkLayout::LtoR);
     EXPECT_EQ(oracle.getInBetweenInkLocation(&context), InkLocation());
+}
+
+TEST(EditOracleThreads, TheLastGestureIsReadWhileTheNextIsDecided) {
+    const InputMethodConfig config;
+    support::EditProbe probe;
+    Oracle oracle(config, &probe);
+    oracle.rateWords = [](EditContext& context) {
+        context.overlappedWords.first()->strikeThroughRating = 1;
+    };
+    std::atomic<bool> done = false;
+    std::thread application([&] {
+        while (!done) {
+            EXPECT_LE(oracle.gestureStrokes().size(), 1);
+            oracle.gestureType();
+            oracle.setGesturesEnabled(Gesture::Erase);
+        }
+    });
+    InkField field = support::field("ab");
+    field.setPendingStrokes({written(lineOverAb)});
+    for (int i = 0; i < 200; ++i)
+        oracle.processTagTask(field);
+    done = true;
+    application.join();
+    EXPECT_EQ(oracle.gestureType(), GestureType::StrikeThrough);
 }
