@@ -21,10 +21,10 @@ using Calls = std::vector<std::string>;
 using Strokes = nivu::List<InkItem>;
 
 /// Rates as the test says, and takes strokes for recognition out of the pending ones.
-class Oracle : public EditOracle {
+class Oracle : public support::UnratedOracle<EditOracle> {
 public:
     Oracle(const InputMethodConfig& config, EditListener* listener)
-        : EditOracle(&config, listener) {
+        : UnratedOracle(&config, listener) {
         recognizer = reader = new support::OneTextRecognizer("x");
         freeWriting = true;
     }
@@ -49,11 +49,6 @@ public:
     nivu::List<float> lines;  ///< of the pending strokes
 
 protected:
-    void updateRatingsWithRelativeFeatures() override {}
-    void updateRatingsWithAbsoluteFeatures() override {}
-    void updateRatingsWithNumberOfIntersections(int) override {}
-    void updateRatingsWithRatioOfInsideIntersectedBoundingRects(const nivu::Rect&, float) override {
-    }
     void updateRatingsConsideringTimeOuts(float) override { rateWords(*context); }
     void updateFieldForRecognition(int strokeCount) override {
         context->gestureField = context->tagsField;

@@ -13,9 +13,9 @@ namespace {
 
 using Words = nivu::List<Segment>;
 
-class Oracle : public TextOracle {
+class Oracle : public support::UnratedOracle<TextOracle> {
 public:
-    explicit Oracle(const InputMethodConfig& config) : TextOracle(&config, nullptr) {}
+    explicit Oracle(const InputMethodConfig& config) : UnratedOracle(&config, nullptr) {}
 
     using TextOracle::boxedWriting;
     using TextOracle::context;
@@ -24,17 +24,6 @@ public:
     using TextOracle::updateFieldTags;
 
 protected:
-    void updateRatingsWithRelativeFeatures() override {}
-    void updateRatingsWithAbsoluteFeatures() override {}
-    void updateRatingsWithNumberOfIntersections(int) override {}
-    void updateRatingsWithRatioOfInsideIntersectedBoundingRects(const nivu::Rect&, float) override {
-    }
-    void updateRatingsConsideringTimeOuts(float) override {}
-    void updateFieldForRecognition(int) override {}
-    void updatePendingStrokeLines() override {}
-    nivu::List<EditFeatures*> extractCharacterFeaturesList(const InkField&) const override {
-        return {};
-    }
     bool strokeAndWordIntersects(const InkItem& stroke, const Segment& word,
                                  float margin) const override {
         const nivu::Rect box = word.inkRange().boundingRect();

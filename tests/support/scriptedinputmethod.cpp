@@ -88,7 +88,7 @@ void ScriptedRecognizer::setProgressCallback(ProgressCallback newCallback, void*
 
 ScriptedOracle::ScriptedOracle(const Script& script, const kx::InputMethodConfig* config,
                                kx::EditListener* listener)
-    : EditOracle(config, listener), script(script) {}
+    : UnratedOracle(config, listener), script(script) {}
 
 bool ScriptedOracle::init() {
     listener->oracleConfigured(this, kx::InputMethod::Error::None, nivu::String());

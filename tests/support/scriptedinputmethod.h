@@ -69,8 +69,28 @@ protected:
     void* user = nullptr;
 };
 
+/// Fills in what a kind of input method adds to the rules: nothing.
+template <class Oracle>
+class UnratedOracle : public Oracle {
+public:
+    using Oracle::Oracle;
+
+protected:
+    void updateRatingsWithRelativeFeatures() override {}
+    void updateRatingsWithAbsoluteFeatures() override {}
+    void updateRatingsWithNumberOfIntersections(int) override {}
+    void updateRatingsWithRatioOfInsideIntersectedBoundingRects(const nivu::Rect&, float) override {
+    }
+    void updateRatingsConsideringTimeOuts(float) override {}
+    void updateFieldForRecognition(int) override {}
+    void updatePendingStrokeLines() override {}
+    nivu::List<kx::EditFeatures*> extractCharacterFeaturesList(const kx::InkField&) const override {
+        return {};
+    }
+};
+
 /// Does as the script says; each stroke is a word.
-class ScriptedOracle : public kx::EditOracle {
+class ScriptedOracle : public UnratedOracle<kx::EditOracle> {
 public:
     ScriptedOracle(const Script& script, const kx::InputMethodConfig* config,
                    kx::EditListener* listener);
@@ -84,18 +104,7 @@ public:
     const nivu::List<kx::InkItem>& usedStrokes() const { return used; }
 
 protected:
-    void updateRatingsWithRelativeFeatures() override {}
-    void updateRatingsWithAbsoluteFeatures() override {}
-    void updateRatingsWithNumberOfIntersections(int) override {}
-    void updateRatingsWithRatioOfInsideIntersectedBoundingRects(const nivu::Rect&, float) override {
-    }
-    void updateRatingsConsideringTimeOuts(float) override {}
-    void updateFieldForRecognition(int) override {}
     void updateFieldTags(int) override {}
-    void updatePendingStrokeLines() override {}
-    nivu::List<kx::EditFeatures*> extractCharacterFeaturesList(const kx::InkField&) const override {
-        return {};
-    }
 
 private:
     void decide(bool resumed);
