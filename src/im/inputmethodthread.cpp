@@ -25,6 +25,21 @@ std::int64_t threadCpuMicroseconds() {
     return std::int64_t(time.tv_sec) * 1000000 + time.tv_nsec / 1000;
 }
 
+/// By identity: a marker may equal another that was made in the same millisecond.
+nivu::List<InkItem> withoutThese(const nivu::List<InkItem>& items, nivu::List<InkItem> excluded) {
+    nivu::List<InkItem> left;
+    for (const InkItem& item : items) {
+        const auto found =
+            std::find_if(excluded.begin(), excluded.end(),
+                         [&](const InkItem& candidate) { return candidate.sharesDataWith(item); });
+        if (found == excluded.end())
+            left.append(item);
+        else
+            excluded.remove(static_cast<int>(found - excluded.begin()));
+    }
+    return left;
+}
+
 template <class... Item>
 void log(const nivu::String& name, const Item&... items) {
     InkDebug record(nivu::Log::InputMethods);
@@ -217,7 +232,7 @@ void InputMethodThread::eventLoop() {
 void InputMethodThread::tagField(InkField taken) {
     const nivu::List<InkItem> pending = taken.pendingStrokes();
     if (!reportedMarkers.isEmpty())
-        taken.setPendingStrokes(itemsWithout(pending, reportedMarkers));
+        taken.setPendingStrokes(withoutThese(pending, reportedMarkers));
     reportedMarkers = flowMarkers(pending);
     oracle->processTagTask(taken);
     reportTags();
