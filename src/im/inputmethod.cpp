@@ -71,6 +71,11 @@ InkField InputMethod::field() const {
     return d ? d->field() : InkField();
 }
 
+void InputMethod::editField(const std::function<InkField(const InkField&)>& change) {
+    if (d)
+        d->edit(change, true);
+}
+
 void InputMethod::enableGestures(nivu::Flags<Gesture> gestures) {
     if (d)
         d->enableGestures(gestures);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "im/inputmethodconfig.h"
@@ -97,6 +98,9 @@ public:
     void setFlowMarker(int marker);
     void setField(const InkField& field);
     InkField field() const;
+    /// Reads the field and puts it changed. What is written or put meanwhile is not lost, as it
+    /// would be between the two operations above: the change is then made again.
+    void editField(const std::function<InkField(const InkField&)>& change);
 
     void enableGestures(nivu::Flags<Gesture> gestures);
     void disableGestures(nivu::Flags<Gesture> gestures);

@@ -5,63 +5,83 @@ namespace kx {
 void InputMethodListener::configured(InputMethod*, InputMethod::Error) {}
 
 void InputMethodListener::spaceGesture(InputMethod* inputMethod) {
-    inputMethod->setField(inputMethod->defaultSpaceGesture(inputMethod->field()));
+    inputMethod->editField(
+        [&](const InkField& field) { return inputMethod->defaultSpaceGesture(field); });
 }
 
 void InputMethodListener::backspaceGesture(InputMethod* inputMethod) {
-    inputMethod->setField(inputMethod->defaultBackspaceGesture(inputMethod->field()));
+    inputMethod->editField(
+        [&](const InkField& field) { return inputMethod->defaultBackspaceGesture(field); });
 }
 
 void InputMethodListener::returnGesture(InputMethod* inputMethod, const InkLocation& location) {
-    inputMethod->setField(inputMethod->defaultReturnGesture(inputMethod->field(), location));
+    inputMethod->editField(
+        [&](const InkField& field) { return inputMethod->defaultReturnGesture(field, location); });
 }
 
 void InputMethodListener::singleTapGesture(InputMethod* inputMethod, const InkLocation& location) {
-    inputMethod->setField(inputMethod->defaultSingleTapGesture(inputMethod->field(), location));
+    inputMethod->editField([&](const InkField& field) {
+        return inputMethod->defaultSingleTapGesture(field, location);
+    });
 }
 
 void InputMethodListener::insertGesture(InputMethod* inputMethod, const InkLocation& location) {
-    inputMethod->setField(inputMethod->defaultInsertGesture(inputMethod->field(), location, true));
+    inputMethod->editField([&](const InkField& field) {
+        return inputMethod->defaultInsertGesture(field, location, true);
+    });
 }
 
 void InputMethodListener::joinGesture(InputMethod* inputMethod, const InkLocation& location) {
-    inputMethod->setField(inputMethod->defaultJoinGesture(inputMethod->field(), location, 0));
+    inputMethod->editField(
+        [&](const InkField& field) { return inputMethod->defaultJoinGesture(field, location, 0); });
 }
 
 void InputMethodListener::eraseGesture(InputMethod* inputMethod, const InkRange& range) {
-    inputMethod->setField(inputMethod->defaultEraseGesture(inputMethod->field(), range, true));
+    inputMethod->editField([&](const InkField& field) {
+        return inputMethod->defaultEraseGesture(field, range, true);
+    });
 }
 
 void InputMethodListener::overwriteGesture(InputMethod* inputMethod, const InkRange& range) {
-    inputMethod->setField(inputMethod->defaultOverwriteGesture(inputMethod->field(), range));
+    inputMethod->editField(
+        [&](const InkField& field) { return inputMethod->defaultOverwriteGesture(field, range); });
 }
 
 void InputMethodListener::selectionGesture(InputMethod* inputMethod, const InkRange& range) {
-    inputMethod->setField(inputMethod->defaultSelectionGesture(inputMethod->field(), range));
+    inputMethod->editField(
+        [&](const InkField& field) { return inputMethod->defaultSelectionGesture(field, range); });
 }
 
 void InputMethodListener::underlineGesture(InputMethod* inputMethod, const InkRange& range) {
-    inputMethod->setField(inputMethod->defaultUnderlineGesture(inputMethod->field(), range));
+    inputMethod->editField(
+        [&](const InkField& field) { return inputMethod->defaultUnderlineGesture(field, range); });
 }
 
 void InputMethodListener::junctionGesture(InputMethod* inputMethod, const InkRange& range) {
-    inputMethod->setField(inputMethod->defaultJunctionGesture(inputMethod->field(), range));
+    inputMethod->editField(
+        [&](const InkField& field) { return inputMethod->defaultJunctionGesture(field, range); });
 }
 
 void InputMethodListener::perpendicularGesture(InputMethod* inputMethod, const InkRange& range) {
-    inputMethod->setField(inputMethod->defaultPerpendicularGesture(inputMethod->field(), range));
+    inputMethod->editField([&](const InkField& field) {
+        return inputMethod->defaultPerpendicularGesture(field, range);
+    });
 }
 
 void InputMethodListener::angleGesture(InputMethod* inputMethod, const InkRange& range) {
-    inputMethod->setField(inputMethod->defaultAngleGesture(inputMethod->field(), range));
+    inputMethod->editField(
+        [&](const InkField& field) { return inputMethod->defaultAngleGesture(field, range); });
 }
 
 void InputMethodListener::parallelGesture(InputMethod* inputMethod, const InkRange& range) {
-    inputMethod->setField(inputMethod->defaultParallelGesture(inputMethod->field(), range));
+    inputMethod->editField(
+        [&](const InkField& field) { return inputMethod->defaultParallelGesture(field, range); });
 }
 
 void InputMethodListener::lengthGesture(InputMethod* inputMethod, const InkRange& range) {
-    inputMethod->setField(inputMethod->defaultLengthEqualityGesture(inputMethod->field(), range));
+    inputMethod->editField([&](const InkField& field) {
+        return inputMethod->defaultLengthEqualityGesture(field, range);
+    });
 }
 
 void InputMethodListener::progress(InputMethod*, int, int) {}

@@ -134,11 +134,8 @@ void InputMethodPrivate::setFlowMarker(int marker) {
 }
 
 void InputMethodPrivate::setField(const InkField& field) {
-    clearError(Error::MalformedInput);
-    if (!validate(field) && config.locale() != "hi_IN") {
-        InkDebug(nivu::Log::InputMethods) << *this << "Error on setField " << errorMessage();
+    if (!accepts(field))
         return;
-    }
     UpdateRequest request = requestWith(UpdateRequest::FieldPut, field);
     sequencerRequest(&request);
 }
@@ -147,6 +144,17 @@ InkField InputMethodPrivate::field() const {
     UpdateRequest request = requestOf(UpdateRequest::FieldGet);
     process(&request);
     return request.field;
+}
+
+void InputMethodPrivate::edit(const std::function<InkField(const InkField&)>& change,
+                              bool checked) {
+    InkField before, after;
+    do {
+        before = field();
+        after = change(before);
+        if (checked && !accepts(after))
+            return;
+    } while (!replace(before, after));
 }
 
 void InputMethodPrivate::enableGestures(nivu::Flags<Gesture> gestures) {
@@ -177,7 +185,7 @@ nivu::List<InkItem> InputMethodPrivate::gestureStrokes() const {
 }
 
 void InputMethodPrivate::waitIdle() {
-    if (!thread || !thread->isRunning())
+    if (!isWorkerRunning())
         return;
     InkDebug(nivu::Log::InputMethods) << *this << "App waiting for an idle update notification";
     std::unique_lock<std::mutex> lock(waitMutex);
@@ -190,7 +198,7 @@ void InputMethodPrivate::waitIdle() {
 }
 
 void InputMethodPrivate::waitReco() {
-    if (!thread || !thread->isRunning())
+    if (!isWorkerRunning())
         return;
     InkDebug(nivu::Log::InputMethods)
         << *this << "App waiting for a complete recognition update notification";
@@ -199,8 +207,7 @@ void InputMethodPrivate::waitReco() {
         const unsigned int seen = updates;
         lock.unlock();
         UpdateRequest request = requestOf(UpdateRequest::FieldGet);
-        process(&request);
-        if (request.idle)
+        if (!process(&request) || request.idle)
             return;
         lock.lock();
         updated.wait(lock, [&] { return updates != seen; });
@@ -323,11 +330,7 @@ void InputMethodPrivate::sequencerCancelTaggingTimers() {
 void InputMethodPrivate::sequencerUpdate(bool idle) {
     orderMutex.unlock();
     inputMethod->notifyUpdate();
-    std::lock_guard<std::mutex> lock(waitMutex);
-    ++updates;
-    if (idle)
-        ++idleUpdates;
-    updated.notify_all();
+    wakeWaiting(idle);
 }
 
 void InputMethodPrivate::sequencerStateChange(Sequencer::SequencerState before,
@@ -492,8 +495,11 @@ void InputMethodPrivate::completeConfiguration(EditOracle* newOracle) {
             << inputMethod->errorString();
         return;
     }
-    thread = new InputMethodThread(name, oracle, recognizer);
-    thread->startThread();
+    {
+        std::lock_guard<OrderMutex> order(orderMutex);
+        thread = new InputMethodThread(name, oracle, recognizer);
+        thread->startThread();
+    }
     UpdateRequest start = requestOf(UpdateRequest::Start);
     process(&start);
 }
@@ -501,15 +507,13 @@ void InputMethodPrivate::completeConfiguration(EditOracle* newOracle) {
 void InputMethodPrivate::deleteComponents() {
     if (thread)
         thread->endThread();
-    Sequencer* oldSequencer;
-    {
-        std::lock_guard<OrderMutex> order(orderMutex);
-        oldSequencer = std::exchange(sequencer, nullptr);
-    }
-    delete std::exchange(thread, nullptr);
+    std::unique_lock<OrderMutex> order(orderMutex);
+    const std::unique_ptr<Sequencer> oldSequencer(std::exchange(sequencer, nullptr));
+    const std::unique_ptr<InputMethodThread> oldThread(std::exchange(thread, nullptr));
+    order.unlock();
+    wakeWaiting(true);
     delete std::exchange(oracle, nullptr);
     delete std::exchange(recognizer, nullptr);
-    delete oldSequencer;
 }
 
 bool InputMethodPrivate::sequencerRequest(UpdateRequest* request) {
@@ -553,17 +557,47 @@ void InputMethodPrivate::reportGesture(const InkField& field,
     finishChecking();
 }
 
-void InputMethodPrivate::edit(const std::function<InkField(const InkField&)>& change) {
-    UpdateRequest request = requestWith(UpdateRequest::FieldPut, change(field()));
-    process(&request);
+bool InputMethodPrivate::accepts(const InkField& field) {
+    clearError(Error::MalformedInput);
+    if (validate(field) || config.locale() == "hi_IN")
+        return true;
+    InkDebug(nivu::Log::InputMethods) << *this << "Error on setField " << errorMessage();
+    return false;
+}
+
+bool InputMethodPrivate::replace(const InkField& before, const InkField& after) {
+    std::lock_guard<OrderMutex> order(orderMutex);
+    if (!sequencer)
+        return true;
+    UpdateRequest get = requestOf(UpdateRequest::FieldGet);
+    sequencer->processRequest(&get);
+    if (!get.field.sharesDataWith(before))
+        return false;
+    UpdateRequest put = requestWith(UpdateRequest::FieldPut, after);
+    sequencer->processRequest(&put);
+    return true;
+}
+
+bool InputMethodPrivate::isWorkerRunning() const {
+    std::lock_guard<OrderMutex> order(orderMutex);
+    return thread && thread->isRunning();
 }
 
 bool InputMethodPrivate::mustWaitForIdle() const {
     std::lock_guard<OrderMutex> order(orderMutex);
     UpdateRequest request = requestOf(UpdateRequest::FieldGet);
-    sequencer->processRequest(&request);
+    if (!sequencer || !sequencer->processRequest(&request))
+        return false;
     // An idle field with words that are not frozen goes on only if tagging is due again.
     return !request.idle || (taggingScheduled && !isFrozen(request.field));
+}
+
+void InputMethodPrivate::wakeWaiting(bool idle) {
+    std::lock_guard<std::mutex> lock(waitMutex);
+    ++updates;
+    if (idle)
+        ++idleUpdates;
+    updated.notify_all();
 }
 
 std::ostream& operator<<(std::ostream& stream, const InputMethodPrivate& driver) {

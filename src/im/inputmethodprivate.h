@@ -57,6 +57,9 @@ public:
     void setFlowMarker(int marker);
     void setField(const InkField& field);
     InkField field() const;
+    /// Puts the changed field, unless it shall be checked and does not suit. Nothing is lost that
+    /// is put or written meanwhile: the change is then made again.
+    void edit(const std::function<InkField(const InkField&)>& change, bool checked = false);
     void enableGestures(nivu::Flags<InputMethod::Gesture> gestures);
     void disableGestures(nivu::Flags<InputMethod::Gesture> gestures);
     nivu::Flags<InputMethod::Gesture> gesturesEnabled() const;
@@ -212,8 +215,13 @@ private:
     template <class... Argument>
     void reportGesture(const InkField& field, void (InputMethod::*notify)(const Argument&...),
                        const Argument&... argument);
-    void edit(const std::function<InkField(const InkField&)>& change);
+    /// Whether the application may put the field.
+    bool accepts(const InkField& field);
+    /// False when the field is not the first one any more.
+    bool replace(const InkField& before, const InkField& after);
+    bool isWorkerRunning() const;
     bool mustWaitForIdle() const;
+    void wakeWaiting(bool idle);
 
     Configuration configuration = Configuration::Open;
 

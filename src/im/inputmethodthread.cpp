@@ -58,28 +58,32 @@ InputMethodThread::~InputMethodThread() {
 }
 
 void InputMethodThread::startThread() {
-    {
-        std::lock_guard<std::mutex> lock(mutex);
-        if (task == StopTask)
-            return;
-    }
+    std::lock_guard<std::mutex> lock(mutex);
+    if (task == StopTask)
+        return;
     log(name, "thread starting");
     thread = std::thread(&InputMethodThread::eventLoop, this);
+    running = true;
 }
 
 void InputMethodThread::endThread() {
-    if (!isRunning())
+    if (!thread.joinable())
         return;
     log(name, "thread stopping");
     postStop();
     {
         // A recognition that was only about to begin has forgotten the first cancellation.
         std::unique_lock<std::mutex> lock(mutex);
-        while (!left.wait_for(lock, cancelPeriod, [this] { return loopLeft; }))
+        while (!stopped.wait_for(lock, cancelPeriod, [this] { return !running; }))
             recognizer->cancel();
     }
     thread.join();
     log(name, "thread stopped");
+}
+
+bool InputMethodThread::isRunning() const {
+    std::lock_guard<std::mutex> lock(mutex);
+    return running;
 }
 
 void InputMethodThread::tag(const InkField& newField, bool forced) {
@@ -225,8 +229,8 @@ void InputMethodThread::eventLoop() {
     nivu::logFmt(nivu::Log::Runs, "event loop time spent;;;;;%lld;us",
                  static_cast<long long>(threadCpuMicroseconds() - start));
     std::lock_guard<std::mutex> lock(mutex);
-    loopLeft = true;
-    left.notify_all();
+    running = false;
+    stopped.notify_all();
 }
 
 void InputMethodThread::tagField(InkField taken) {

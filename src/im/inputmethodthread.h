@@ -39,7 +39,7 @@ public:
     void startThread();
     /// Stops and joins; not from the worker itself. May be called again.
     void endThread();
-    bool isRunning() const { return thread.joinable(); }
+    bool isRunning() const;
 
     /// A forced step tags the strokes of the interrupted one again.
     void tag(const InkField& field, bool forced);
@@ -83,12 +83,12 @@ private:
 
     mutable std::mutex mutex;  ///< guards the mailbox below; no other lock is taken under it
     std::condition_variable posted;
-    std::condition_variable left;
+    std::condition_variable stopped;
     Task task = NoTask;
     int periodMs = 0;
     InkField field;  ///< posted last, taken or not
     nivu::List<InkItem> dispatchList;
-    bool loopLeft = false;
+    bool running = false;
 
     /// The flow markers of the last tagging step; worker only. They stay in the sequencer's field
     /// until a step is done, but are reported by the first.

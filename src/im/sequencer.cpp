@@ -147,7 +147,7 @@ void Sequencer::apply(UpdateRequest& request, Outcome& outcome) {
 }
 
 /// What replaces the worker's one task comes first, what calls the application last.
-void Sequencer::notify(const Outcome& outcome) const {
+void Sequencer::notify(Outcome& outcome) const {
     const nivu::Flags<Notification> raised = outcome.raised;
     if (raised.has(CancelTaggingTimers))
         listener->sequencerCancelTaggingTimers();
@@ -169,6 +169,8 @@ void Sequencer::notify(const Outcome& outcome) const {
         listener->sequencerUpdate(false);
     if (raised.has(IdleUpdate))
         listener->sequencerUpdate(true);
+    if (raised.has(TagsDispatch))  // counted here, where nobody waits for it
+        outcome.info.segmentItemCount = outcome.field.topLevelSegment().items().size();
     if (raised.has(StateChange))
         listener->sequencerStateChange(outcome.before, outcome.now, outcome.info);
 }
@@ -280,7 +282,6 @@ void Sequencer::taggingDone(const UpdateRequest& request, Outcome& outcome) {
     if (mustRecognize) {
         outcome.raised.add(TagsDispatch);
         outcome.dispatched = arrived;
-        outcome.info.segmentItemCount = request.field.topLevelSegment().items().size();
         outcome.info.pendingStrokeCount =
             countWithoutFlowMarkers(pending) - request.dispatchedCount;
         outcome.info.recognitionStrokeCount =

@@ -97,7 +97,7 @@ private:
 
     bool isExpected(UpdateRequest::Type type) const;
     void apply(UpdateRequest& request, Outcome& outcome);
-    void notify(const Outcome& outcome) const;
+    void notify(Outcome& outcome) const;
 
     // What each request does, under the lock.
     void start(Outcome& outcome);

@@ -155,4 +155,15 @@ TEST(InputMethodThreads, StoppingCancelsARecognitionThatForgetsTheFirstCancellat
     EXPECT_TRUE(inputMethod.field().isEmpty());
 }
 
+TEST(InputMethodThreads, ANewConfigurationReleasesWhoWaits) {
+    ScriptedInputMethod inputMethod;
+    inputMethod.setConfig(kx::InputMethodConfig());
+    inputMethod.penDown();  // and never up
+    std::thread waitingForIdle([&] { inputMethod.waitIdle(); });
+    std::thread waitingForReco([&] { inputMethod.waitReco(); });
+    inputMethod.setConfig(kx::InputMethodConfig());
+    waitingForIdle.join();
+    waitingForReco.join();
+}
+
 }  // namespace

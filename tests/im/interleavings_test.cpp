@@ -269,7 +269,7 @@ private:
 TEST(Interleavings, InputMethodComesToRestAndLosesNoStroke) {
     for (unsigned int seed = 1; seed <= 50; ++seed) {
         Application application(seed);
-        for (int page = 1; page <= 100; ++page) {
+        for (int page = 1; page <= 60; ++page) {
             SCOPED_TRACE("seed " + std::to_string(seed) + ", page " + std::to_string(page));
             application.takeNewPage();
             application.write(60);

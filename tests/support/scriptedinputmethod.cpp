@@ -171,6 +171,7 @@ bool ScriptedDriver::validate(const kx::InkField& field) {
 
 kx::InkField ScriptedDriver::defaultEraseGesture(const kx::InkField& field,
                                                  const kx::InkRange& range, bool) {
+    script.pause();
     nivu::List<kx::Segment> kept;
     for (const kx::Segment& segment : field.segments(kx::Candidate::Word))
         if (!segment.inkRange().intersects(range))
