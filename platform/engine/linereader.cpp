@@ -92,17 +92,20 @@ std::vector<Letter> lettersOf(const UnitToRead& unit, std::vector<size_t> stroke
                               std::span<const Match> matches, bool rightToLeft) {
     std::ranges::sort(strokes);
     const size_t count = matches.empty() ? 1 : codePointsOf(matches.front().glyph->label).size();
-    auto shares = sharesOf(unit, strokes, box, count);
-    if (count == 1 || std::ranges::any_of(shares, &std::vector<_kxRangeElement>::empty))
-        return {{.segment = {rangeOf(unit.unit, unit.index, strokes), candidatesOf(matches)},
-                 .box = box}};
-    std::vector<Letter> letters;
-    for (size_t i = 0; i < count; ++i) {
-        const size_t character = rightToLeft ? count - 1 - i : i;
-        letters.push_back(
-            {.segment = {std::move(shares[i]), candidatesOf(matches, character)}, .box = box});
+    if (count > 1) {
+        auto shares = sharesOf(unit, strokes, box, count);
+        std::vector<Letter> letters;
+        for (size_t i = 0; i < count; ++i) {
+            const size_t character = rightToLeft ? count - 1 - i : i;
+            letters.push_back(
+                {.segment = {std::move(shares[i]), candidatesOf(matches, character)}, .box = box});
+        }
+        if (std::ranges::none_of(letters,
+                                 [](const Letter& letter) { return letter.segment.range.empty(); }))
+            return letters;
     }
-    return letters;
+    return {
+        {.segment = {rangeOf(unit.unit, unit.index, strokes), candidatesOf(matches)}, .box = box}};
 }
 
 // Reading a line
@@ -131,7 +134,8 @@ private:
 
     std::vector<std::vector<Letter>> readText(std::vector<Part>& parts) const;
     std::vector<Letter> readText(const Stretch& stretch, const LineShape& line) const;
-    std::vector<Letter> readCharacter(std::vector<Piece> pieces) const;
+    std::vector<Letter> readCharacter(const std::vector<Piece>& pieces) const;
+    std::vector<Letter> readTogether(const std::vector<size_t>& strokes) const;
     Letter knownLetter(const Piece& piece) const;
     void addGesture(Letter& letter, size_t component) const;
     std::vector<Letter> withBlanks(std::vector<Letter> letters, const Part& part) const;
@@ -297,47 +301,45 @@ std::vector<Letter> Reader::readText(const Stretch& stretch, const LineShape& li
     return letters;
 }
 
-/// All strokes are one character.
-std::vector<Letter> Reader::readCharacter(std::vector<Piece> pieces) const {
-    std::vector<Letter> letters;
+/// All strokes are one character, which stands where the first of them is.
+std::vector<Letter> Reader::readCharacter(const std::vector<Piece>& pieces) const {
     std::vector<size_t> strokes;
-    std::vector<SampledStroke> samples;
-    Box box;
-    size_t place = 0, circle = 0;
+    for (const Piece& piece : pieces) {
+        if (piece.known.empty())
+            strokes.push_back(piece.component);
+    }
+    std::vector<Letter> letters;
     for (const Piece& piece : pieces) {
         steps.next();
-        if (!piece.known.empty()) {
+        if (!piece.known.empty())
             letters.push_back(knownLetter(piece));
-            continue;
-        }
-        if (strokes.empty()) {
-            place = letters.size();
-            circle = piece.circle;
-        }
-        strokes.push_back(piece.component);
-        samples.emplace_back(components[piece.component].points);
-        box.include(piece.box);
+        else if (piece.component == strokes.front())
+            for (Letter& letter : readTogether(strokes)) {
+                letter.circle = piece.circle;
+                letters.push_back(std::move(letter));
+            }
     }
-    if (!strokes.empty()) {
-        // No glyph has more strokes, so the largest must do.
-        std::ranges::stable_sort(samples, std::greater(),
-                                 [](const SampledStroke& sample) { return sample.box.size(); });
-        const std::vector<Match> matches =
-            matchGlyphs(knowledge.alphabet,
-                        std::span(samples).first(std::min(samples.size(), mostGlyphStrokes)),
-                        {.subsets = knowledge.subsets});
-        const Sample sample = {matches, box};
-        const LineShape line = shapeOf(unit.unit, {&sample, 1});
-        std::vector<Letter> found =
-            lettersOf(unit, strokes, box, ranked(matches, box, line), false);
-        if (strokes.size() == 1)
-            addGesture(found.front(), strokes.front());
-        for (Letter& letter : found)
-            letter.circle = circle;
-        letters.insert(letters.begin() + static_cast<ptrdiff_t>(place),
-                       std::make_move_iterator(found.begin()),
-                       std::make_move_iterator(found.end()));
+    return letters;
+}
+
+std::vector<Letter> Reader::readTogether(const std::vector<size_t>& strokes) const {
+    std::vector<SampledStroke> samples;
+    Box box;
+    for (const size_t stroke : strokes) {
+        samples.emplace_back(components[stroke].points);
+        box.include(samples.back().box);
     }
+    // No glyph has more strokes, so the largest must do.
+    std::ranges::stable_sort(samples, std::greater(),
+                             [](const SampledStroke& sample) { return sample.box.size(); });
+    const auto largest = std::span(samples).first(std::min(samples.size(), mostGlyphStrokes));
+    const std::vector<Match> matches =
+        matchGlyphs(knowledge.alphabet, largest, {.subsets = knowledge.subsets});
+    const Sample sample = {matches, box};
+    const LineShape line = matches.empty() ? LineShape() : shapeOf(unit.unit, {&sample, 1});
+    std::vector<Letter> letters = lettersOf(unit, strokes, box, ranked(matches, box, line), false);
+    if (strokes.size() == 1)
+        addGesture(letters.front(), strokes.front());
     return letters;
 }
 
@@ -365,7 +367,7 @@ std::vector<Letter> Reader::withBlanks(std::vector<Letter> letters, const Part& 
     std::map<size_t, size_t> lastLetterOf;  // by component; letters may share one
     for (size_t i = 0; i < letters.size(); ++i) {
         for (const _kxRangeElement& element : letters[i].segment.range) {
-            for (int16_t k = element.firstComponent; k <= element.lastComponent; ++k)
+            for (int k = element.firstComponent; k <= element.lastComponent; ++k)
                 lastLetterOf[static_cast<size_t>(k)] = i;
         }
     }

@@ -9,6 +9,9 @@ namespace kelantor {
 /// The labels around what is circled. Their glyphs are circles.
 constexpr const char* openSurrounding = "\U000F0000";
 constexpr const char* closeSurrounding = "\U000F0001";
+inline bool isSurrounding(const std::string& label) {
+    return label == openSurrounding || label == closeSurrounding;
+}
 
 struct TextKnowledge {
     /// Fails with missingAlphabetKnowledge.

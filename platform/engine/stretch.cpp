@@ -9,7 +9,7 @@ constexpr size_t longestMatchList = 12;
 std::vector<Match> glyphsLabeled(const Alphabet& alphabet, const std::string& label) {
     std::vector<Match> matches;
     for (const Glyph& glyph : alphabet.glyphs()) {
-        if (glyph.label == label)
+        if (glyph.label == label && !glyph.isGesture)
             matches.push_back({&glyph, 1});
     }
     return matches;

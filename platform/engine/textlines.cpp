@@ -67,9 +67,9 @@ bool isStraight(const Stroke& points) {
 }
 
 /// The line of each placed component, none for others; lines have no order yet.
-class Clustering {
+class LineFinder {
 public:
-    explicit Clustering(const TextUnit& unit);
+    explicit LineFinder(const TextUnit& unit);
 
     std::vector<size_t> result();
 
@@ -95,7 +95,7 @@ private:
     size_t lineCount = 0;
 };
 
-Clustering::Clustering(const TextUnit& unit) : unit(unit) {
+LineFinder::LineFinder(const TextUnit& unit) : unit(unit) {
     for (size_t i = 0; i < unit.components.size(); ++i) {
         if (const Box& box = unit.components[i].box; !box.isEmpty())
             bodies.push_back({box, {i}});
@@ -111,7 +111,7 @@ Clustering::Clustering(const TextUnit& unit) : unit(unit) {
         height = letterHeight(boxes);
 }
 
-std::vector<size_t> Clustering::result() {
+std::vector<size_t> LineFinder::result() {
     if (isOneLine()) {
         for (Body& body : bodies)
             body.line = 0;
@@ -129,7 +129,7 @@ std::vector<size_t> Clustering::result() {
     return lines;
 }
 
-bool Clustering::isOneLine() const {
+bool LineFinder::isOneLine() const {
     if (unit.type != engineapi::unit::text)
         return true;
     if (unit.guideLines.size() == 1 && unit.guideLines.front().count == 1)
@@ -153,7 +153,7 @@ bool Clustering::isOneLine() const {
 
 /// Strokes that touch and were written one after the other are mostly one letter, so they are on
 /// one line however far their middles are apart.
-void Clustering::joinTouching() {
+void LineFinder::joinTouching() {
     constexpr size_t neighbours = 4;
     constexpr size_t mostBetween = 2;  // strokes in the order of writing
     std::vector<SampledStroke> strokes;
@@ -192,7 +192,7 @@ void Clustering::joinTouching() {
 /// Makes lines of the bodies that are taken. The middles of neighbours are no farther apart than
 /// the tolerance, in letter heights: "g" lies low, "T" high.
 template <class IsTaken>
-void Clustering::findLines(IsTaken isTaken, float tolerance) {
+void LineFinder::findLines(IsTaken isTaken, float tolerance) {
     LineSweep sweep;
     for (Body& body : bodies) {
         if (!isTaken(body))
@@ -205,7 +205,7 @@ void Clustering::findLines(IsTaken isTaken, float tolerance) {
 }
 
 /// Follows the lines once more and gives them the dots, bars and quotes beside their letters.
-void Clustering::addMarks() {
+void LineFinder::addMarks() {
     constexpr float farthest = 1.4F;  // from the middle of the letters, in letter heights
     LineSweep sweep;
     std::vector<bool> isStarted(lineCount);
@@ -224,7 +224,7 @@ void Clustering::addMarks() {
 }
 
 /// What stands on the same of several guide lines is one line.
-void Clustering::mergeByGuides() {
+void LineFinder::mergeByGuides() {
     const auto guides = std::ranges::find_if(
         unit.guideLines, [](const GuideLines& lines) { return lines.count > 1 && lines.gap > 0; });
     if (guides == unit.guideLines.end())
@@ -243,55 +243,47 @@ void Clustering::mergeByGuides() {
         body.line = merged[body.line];
 }
 
-/// The line of each component, when those without a place join the others that were sent with them.
-std::vector<size_t> withStringsPlaced(const TextUnit& unit, std::vector<size_t> lines) {
-    size_t lineCount = 0;
+/// Gives strings the line of the component before them, the first ones that of the next. A line
+/// break ends that: behind it they don't belong to a line that began before it.
+void placeStrings(const TextUnit& unit, std::vector<size_t>& lines) {
+    std::vector<bool> isOld;
+    const auto isPlaced = [&](size_t line) { return line != none && !isOld[line]; };
     for (const size_t line : lines)
-        lineCount = std::max(lineCount, line + 1);  // none + 1 is 0
-    for (size_t begin = 0; begin < lines.size();) {
-        size_t end = begin;
-        while (end < lines.size() && !isLineBreak(unit.components[end]))
+        isOld.resize(std::max(isOld.size(), line + 1));  // none + 1 is 0
+    for (auto begin = lines.begin(); begin != lines.end();) {
+        auto end = begin;
+        while (end != lines.end() && !isLineBreak(unit.components[end - lines.begin()]))
             ++end;
-        end = std::min(end + 1, lines.size());
-        const auto first = std::find_if(lines.begin() + static_cast<ptrdiff_t>(begin),
-                                        lines.begin() + static_cast<ptrdiff_t>(end),
-                                        [](size_t line) { return line != none; });
-        size_t line = first == lines.begin() + static_cast<ptrdiff_t>(end) ? lineCount++ : *first;
-        for (; begin < end; ++begin) {
-            if (lines[begin] == none)
-                lines[begin] = line;
-            else
-                line = lines[begin];
+        if (end != lines.end())
+            ++end;
+        const auto next = std::find_if(begin, end, isPlaced);
+        size_t line = next == end ? isOld.size() : *next;
+        isOld.resize(std::max(isOld.size(), line + 1));
+        for (auto place = begin; place != end; ++place) {
+            if (*place == none)
+                *place = line;
+            else if (isPlaced(*place))
+                line = *place;
         }
+        for (; begin != end; ++begin)
+            isOld[*begin] = true;
     }
-    return lines;
 }
 
-}  // namespace
-
-std::vector<LineComponents> linesOf(const TextUnit& unit) {
-    const std::vector<size_t> lineOf = withStringsPlaced(unit, Clustering(unit).result());
-    std::vector<LineComponents> lines;
-    for (size_t i = 0; i < lineOf.size(); ++i) {
-        lines.resize(std::max(lines.size(), lineOf[i] + 1));
-        lines[lineOf[i]].push_back(i);
-    }
-    std::erase_if(lines, [](const auto& line) { return line.empty(); });
-
-    // A line of strings alone stays behind the one that was sent before it.
+/// The lines from top to bottom. One of strings alone stays behind the one that was sent before it.
+std::vector<LineComponents> fromTop(const TextUnit& unit, std::vector<LineComponents> lines) {
     struct Place {
         float y;
         size_t line;
     };
     std::vector<Place> places;
-    std::ranges::sort(lines, {}, [](const auto& line) { return line.front(); });
     float y = std::numeric_limits<float>::lowest();
     for (size_t i = 0; i < lines.size(); ++i) {
-        const size_t first = *std::ranges::min_element(lines[i], {}, [&](size_t component) {
-            return unit.components[component].box.left;  // lines may rise or fall
-        });
-        if (const Box& box = unit.components[first].box; !box.isEmpty())
-            y = box.center().y;
+        // Lines may rise or fall, so only their beginnings compare.
+        const auto leftOf = [&](size_t component) { return unit.components[component].box.left; };
+        const Box& first = unit.components[*std::ranges::min_element(lines[i], {}, leftOf)].box;
+        if (!first.isEmpty())
+            y = first.center().y;
         places.push_back({y, i});
     }
     std::ranges::stable_sort(places, {}, &Place::y);
@@ -299,6 +291,21 @@ std::vector<LineComponents> linesOf(const TextUnit& unit) {
     for (const Place& place : places)
         ordered.push_back(std::move(lines[place.line]));
     return ordered;
+}
+
+}  // namespace
+
+std::vector<LineComponents> linesOf(const TextUnit& unit) {
+    std::vector<size_t> lineOf = LineFinder(unit).result();
+    placeStrings(unit, lineOf);
+    std::vector<LineComponents> lines;
+    for (size_t i = 0; i < lineOf.size(); ++i) {
+        lines.resize(std::max(lines.size(), lineOf[i] + 1));
+        lines[lineOf[i]].push_back(i);
+    }
+    std::erase_if(lines, [](const auto& line) { return line.empty(); });
+    std::ranges::sort(lines, {}, [](const auto& line) { return line.front(); });
+    return fromTop(unit, std::move(lines));
 }
 
 bool isLineBreak(const TextComponent& component) {

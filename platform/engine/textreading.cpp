@@ -1,4 +1,3 @@
-#include <numeric>
 #include <set>
 
 #include "linereader.h"
@@ -224,10 +223,13 @@ std::vector<_kxTextLine> TextBuilder::lines() const {
     std::optional<_kxTextLine> line;
     bool isBehindOthers = false;
     const auto end = [&] {
-        if (line && isBehindOthers)
-            lines.push_back({});
-        if (line)
+        if (line) {
+            if (isBehindOthers)
+                lines.push_back({});
+            if (line->baseline == 0)
+                line->baseline = std::numeric_limits<float>::min();  // 0 says that it is empty
             lines.push_back(*line);
+        }
         isBehindOthers = !line && !lines.empty();
         line = {};
     };
@@ -273,8 +275,7 @@ std::string gestureOf(const TextInput& input, const TextKnowledge& knowledge) {
     };
     const std::vector<Match> gestures = match(true), letters = match(false);
     if (gestures.empty() || gestures.front().score < leastScore ||
-        gestures.front().glyph->label == openSurrounding ||
-        gestures.front().glyph->label == closeSurrounding ||
+        isSurrounding(gestures.front().glyph->label) ||
         (!letters.empty() && letters.front().score > gestures.front().score + 0.05F))
         return {};
     std::vector<Box> others;

@@ -106,7 +106,6 @@ protected:
         return dynamic_cast<const TextInput*>(&object);
     }
     void recognize(Progress& progress) override {
-        needed<Alphabet>(error::missingAlphabetKnowledge);
         result = std::make_shared<TextResult>(
             recognizeText(sourceAs<TextInput>(), *this, settings, progress));
     }

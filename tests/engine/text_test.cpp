@@ -327,7 +327,7 @@ TEST_F(TextRecognition, GesturesAreSeenAtOnce) {
         {word, nullptr},
         {{pen.circle(word)}, nullptr},
         {{pen.scratchOut(word)}, nullptr},
-        {{pen.tap()}, nullptr},
+        {{pen.tap(word)}, nullptr},
     };
     for (const auto& c : cases) {
         begin();
@@ -419,6 +419,13 @@ TEST_F(TextRecognition, TagsLinesAndWhatIsCrossedOut) {
     addString("end");
     add(pen.write("\nan"));  // 13-14
     EXPECT_EQ(tags(), Labels({"0: 0-5", "0: 6-12", "0: 13-14"}));
+
+    begin();
+    add(first);
+    addString("\n");      // 4
+    addString("string");  // 5, no place tells where
+    add(pen.tap(first));  // 6
+    EXPECT_EQ(tags(), Labels({"0: 0-4 6", "0: 5"}));
 
     begin();
     add(second);

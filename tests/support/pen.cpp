@@ -129,6 +129,11 @@ PenStroke Writer::circle(const PenBox& text) {
     return draw(path);
 }
 
+PenStroke Writer::tap(const PenBox& text) {
+    const float size = hand.xHeight / 20;
+    return draw({text.centerX(), text.centerY(), text.centerX() + size, text.centerY() + size});
+}
+
 PenStroke Writer::pigTail(const PenBox& letter) {
     constexpr int corners = 24;
     constexpr float turns = 1.5F;
@@ -177,11 +182,6 @@ PenStroke Writer::backspace() {
 
 PenStroke Writer::lineReturn() {
     return gesture(rightToLeft ? "\\u{F0008}" : "\\u{F0004}");
-}
-
-PenStroke Writer::tap() {
-    const float y = hand.baseline - hand.xHeight;
-    return draw({hand.x, y, hand.x + hand.xHeight / 20, y + hand.xHeight / 20});
 }
 
 PenStroke Writer::draw(const std::vector<float>& coordinates) {

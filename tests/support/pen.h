@@ -69,6 +69,7 @@ public:
     PenStroke scratchOut(const PenBox& text);
     PenStroke underline(const PenBox& text);
     PenStroke circle(const PenBox& text);
+    PenStroke tap(const PenBox& text);
     /// The loop that deletes a letter.
     PenStroke pigTail(const PenBox& letter);
     /// From top to bottom between two texts: makes room for more.
@@ -82,7 +83,6 @@ public:
     PenStroke space();
     PenStroke backspace();
     PenStroke lineReturn();
-    PenStroke tap();
 
     /// A stroke through these points (x, y, x, y ...), as they are.
     PenStroke draw(const std::vector<float>& coordinates);
