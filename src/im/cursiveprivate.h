@@ -30,10 +30,9 @@ public:
                                  bool addSpace) override;
     InkField defaultOverwriteGesture(const InkField& field, const InkRange& range) override;
 
-    /// A character may hold one guide box, and either strokes or one character box.
+    /// Every character must be one that an input method takes.
     bool validate(const InkField& field) override;
 
-protected:
     /// The field with the label's character at its end, frozen.
     InkField defaultGesture(const InkField& field, const nivu::String& label) const;
     /// The mean midline shift of the words, 0 when none has one.
