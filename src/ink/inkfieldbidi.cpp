@@ -139,7 +139,19 @@ Words spaced(const Words& words) {
     return spacedWords;
 }
 
-/// The words of one line, without its line break, on their way into reading order.
+bool isTyped(const Segment& word) {
+    return !word.isEmpty() && word.is(InkItem::StringHolder) &&
+           !word.selectedCandidate().isWhitespace();
+}
+
+/// Typed text lies nowhere on the page and is in reading order already, with the blanks beside it.
+bool isInReadingOrder(const Words& words, int index) {
+    return isTyped(words[index]) || (words[index].selectedCandidate().isWhitespace() &&
+                                     ((index > 0 && isTyped(words[index - 1])) ||
+                                      (index + 1 < words.size() && isTyped(words[index + 1]))));
+}
+
+/// Words between line breaks and typed text, on their way into reading order.
 struct Line {
     enum Change { Unchanged, SymbolsMirrored, Reordered };
 
@@ -147,7 +159,7 @@ struct Line {
     Change change = Unchanged;
 };
 
-/// Puts the words of one line in reading order, in place, and says what became of them.
+/// Puts the words in reading order, in place, and says what became of them.
 Line::Change reorderLine(const InkField& field, Words& words) {
     const Words writingList = field.reorderNonSpacingWords(words, InkLayout::ByTime);
     if (writingList.isEmpty())
@@ -542,20 +554,23 @@ void InkField::splitBracketsWords(Words& words) const {
 }
 
 InkField InkField::reordered(InkLayout::Order) const {
-    // Each line on its own; line breaks stay where they are.
+    // Each line on its own; line breaks and typed text stay where they are.
     nivu::List<Line> lines{Line()};
-    Words lineBreaks;
-    for (const Segment& word : segments(Candidate::Word)) {
-        if (word.selectedCandidate().isLineBreak()) {
-            lineBreaks.append(word);
-            lines.append(Line());
-        } else {
-            lines.last().words.append(word);
-        }
-    }
+    Words fixedWords;  // one between two lines
     bool anyReordered = false;
     bool anyMirrored = false;
     bool allMirrored = true;
+    const Words source = segments(Candidate::Word);
+    for (int i = 0; i < source.size(); ++i) {
+        const bool isLineBreak = source[i].selectedCandidate().isLineBreak();
+        if (isLineBreak || isInReadingOrder(source, i)) {
+            fixedWords.append(source[i]);
+            lines.append(Line());
+            allMirrored &= isLineBreak;
+        } else {
+            lines.last().words.append(source[i]);
+        }
+    }
     for (Line& line : lines) {
         line.change = reorderLine(*this, line.words);
         anyReordered |= line.change == Line::Reordered;
@@ -574,8 +589,8 @@ InkField InkField::reordered(InkLayout::Order) const {
             words.extend(fromWordSegmentList(lines[i].words).formatted(MirrorSymbols).segments());
         else
             words.extend(lines[i].words);
-        if (i < lineBreaks.size())
-            words.append(lineBreaks[i]);
+        if (i < fixedWords.size())
+            words.append(fixedWords[i]);
     }
     InkField result = fromWordSegmentList(words);
     result.setPendingStrokes(pendingStrokes());

@@ -96,6 +96,21 @@ TEST(InkFieldBidi, KeepsLinesBreaksAndEverythingThatWaits) {
     EXPECT_EQ(reordered.topLevelSegment().inkRange(), field.topLevelSegment().inkRange());
 }
 
+TEST(InkFieldBidi, TypedTextStaysWhereItIs) {
+    const Segment typed = Segment::fromLabel("אב").promoted();
+    const Segment bracket = Segment::fromLabel("(").promoted();
+    const Segment space = Segment::fromLabel(" ").promoted();
+    nivu::List<Segment> words{bracket, typed, space};
+    words.extend(written({{"גד", 0}, {"(", 50}, {"הו", 100}}).segments());
+    words.extend({space, typed});
+    InkField field = InkField::fromWordSegmentList(words);
+    for (int i = 0; i < 2; ++i) {
+        field = field.reordered(InkLayout::NoOrder);
+        EXPECT_EQ(visible(field.selectedLabel()).mid(0, 4), "(אב ");
+    }
+    EXPECT_EQ(visible(field.selectedLabel()), "(אב <lrm> הו ( גד אב");
+}
+
 TEST(InkFieldBidi, DirectionComesFromTheOuterStrongWordsAndTheOrderOfWriting) {
     constexpr int rightToLeft = 2;
     constexpr int leftToRight = 3;
