@@ -20,6 +20,7 @@ public:
             if (!word.isEmpty())
                 byInk.emplace(word.inkRange(), word);
     }
+    bool isEmpty() const { return byInk.empty(); }
     /// Null when no word has exactly this ink; the first one when several have.
     const Segment* find(const InkRange& ink) const {
         const auto found = byInk.find(ink);
@@ -98,6 +99,26 @@ bool hasRightToLeftText(const InkField& field) {
     return field.selectedLabel().contains(nivu::Char::RightToLeftCharacter);
 }
 
+/// Reordering turns the brackets in text from right to left, and would turn those in boxes back
+/// and forth: they have no shape that says how they were drawn.
+InkField withBoxedBracketsOf(const InkField& given, const InkField& reordered) {
+    Words brackets;
+    for (const Segment& word : given.segments(Candidate::Word))
+        if (word.is(InkItem::CharBox) &&
+            word.selectedCandidate().label().contains(nivu::Char::PairedBracketSymbol))
+            brackets.append(word);
+    const WordIndex known(brackets);
+    if (known.isEmpty())
+        return reordered;
+    Words words = reordered.segments(Candidate::Word);
+    for (Segment& word : words) {
+        const Segment* const before = known.find(word.inkRange());
+        if (before && before->selectedCandidate().label() != word.selectedCandidate().label())
+            word = word.mirrored();
+    }
+    return reordered.withWords(words);
+}
+
 }  // namespace
 
 InkField CursiveRecognizer::merge(const InkField& given, const InkField& result) const {
@@ -129,8 +150,9 @@ InkField CursiveRecognizer::merge(const InkField& given, const InkField& result)
     if (!rightToLeft)
         merged = merged.lineBreaksNormalized();
     reportStrokeLoss(result, merged);
-    return rightToLeft || hasRightToLeftText(merged) ? merged.reordered(InkLayout::NoOrder)
-                                                     : merged;
+    if (!rightToLeft && !hasRightToLeftText(merged))
+        return merged;
+    return withBoxedBracketsOf(given, merged.reordered(InkLayout::NoOrder));
 }
 
 InkField CursiveRecognizer::normalizedReading(const InkField& result, bool rightToLeft) const {

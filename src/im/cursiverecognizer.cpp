@@ -32,22 +32,23 @@ bool isBlank(const Segment& word) {
     return word.isEmpty() || word.selectedCandidate().isWhitespace();
 }
 
-/// The words that go to the engine: those between `begin` and `end`, then the unread one.
+/// The words that go to the engine: those from `begin` to `end`, then the new ones behind them.
 struct Context {
     int begin;
     int end;
-    int unread = -1;  ///< new ink behind `end`; -1 for none
+    int newBegin = 0;
+    int newEnd = 0;
 
     Words read(const Words& words) const {
         Words context = words.mid(begin, end - begin);
-        if (unread >= 0)
-            context.append(words[unread]);
+        context.extend(words.mid(newBegin, newEnd - newBegin));
         return context;
     }
     Words after(const Words& words) const {
-        Words rest = words.mid(end);
-        if (unread >= 0)
-            rest.remove(unread - end);
+        if (newBegin == newEnd)
+            return words.mid(end);
+        Words rest = words.mid(end, newBegin - end);
+        rest.extend(words.mid(newEnd));
         return rest;
     }
 };
@@ -61,41 +62,41 @@ Context contextIn(const Words& words, const InkRange& outOfContext) {
                               word.selectedCandidate().isWhitespace();
         return isPlaced && word.inkRange().intersects(outOfContext);
     };
-    const auto isText = [&](const Segment& word) { return !isBlank(word); };
-
-    Context context{0, count};
-    while (context.begin < count && !isUnread(words[context.begin]) && isOut(words[context.begin]))
-        ++context.begin;
-    for (; context.end > context.begin; --context.end) {
-        const Segment& word = words[context.end - 1];
+    int begin = 0;
+    while (begin < count && !isUnread(words[begin]) && isOut(words[begin]))
+        ++begin;
+    int end = count;
+    int unread = count;  // new ink among the words behind the context
+    for (; end > begin; --end) {
+        const Segment& word = words[end - 1];
         const bool isNew = isUnread(word);
-        const bool endsUnreadLine = context.unread >= 0 && (isNew || isLineBreak(word));
-        if (endsUnreadLine || (!isNew && !isOut(word)))
+        const bool endsItsLine = unread < count && (isNew || isLineBreak(word));
+        if (endsItsLine || (!isNew && !isOut(word)))
             break;
         if (isNew)
-            context.unread = context.end - 1;
+            unread = end - 1;
     }
 
-    // Blanks beside a line break go with the line that is read, and blanks alone are not worth it.
-    int lineEnd = context.begin;
+    // Spaces beside a line break go with the line that is read; blanks alone stay where they are.
+    int lineEnd = begin;
     while (lineEnd > 0 && isPlainSpace(words[lineEnd - 1]))
         --lineEnd;
     if (lineEnd > 0 && isLineBreak(words[lineEnd - 1]))
-        context.begin = lineEnd;
-    if (std::none_of(words.begin(), words.begin() + context.begin, isText))
-        context.begin = 0;
-
-    int lineStart = context.end;
-    while (lineStart < count && (lineStart == context.unread || isPlainSpace(words[lineStart])))
+        begin = lineEnd;
+    if (std::all_of(words.begin(), words.begin() + begin, isBlank))
+        begin = 0;
+    int lineStart = end;
+    while (lineStart < count && (lineStart == unread || isPlainSpace(words[lineStart])))
         ++lineStart;
     if (lineStart < count && isLineBreak(words[lineStart]))
-        context.end = lineStart;
-    const auto isOtherText = [&](const Segment& word) { return isText(word) && !isUnread(word); };
-    if (std::none_of(words.begin() + context.end, words.end(), isOtherText))
-        context.end = count;
-    if (context.unread < context.end)
-        context.unread = -1;
-    return context;
+        end = lineStart;
+    if (std::all_of(words.begin() + end, words.end(),
+                    [](const Segment& word) { return isBlank(word) || isUnread(word); }))
+        end = count;
+    if (unread < end || unread == count)
+        return {begin, end};
+    return {begin, end, unread > end && isPlainSpace(words[unread - 1]) ? unread - 1 : unread,
+            unread + 1};
 }
 
 /// A field of these words, with the layout and the tags of the one that they are from.

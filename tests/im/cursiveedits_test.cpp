@@ -81,6 +81,7 @@ TEST_F(CursiveEdits, EraseLeavesOneSeparatorWhereOneIsDue) {
         {"ab cd ef gh", {"ab", "ef"}, true, "cd gh"},
         {"ab cd\nef gh", {"cd", "ef"}, true, "ab gh"},
         {"ab", {"ab"}, true, ""},
+        {"אב ( גד )", {"אב"}, true, "( גד )"},
     };
     for (const auto& c : cases)
         EXPECT_EQ(textAfterErase(c.text, c.erased, c.addSpace), c.expected) << c.text;
