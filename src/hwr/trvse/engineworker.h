@@ -4,12 +4,17 @@
 #include <ostream>
 
 #include "core/timestamp.h"
-#include "hwr/trvengine.h"
+#include "hwr/factory.h"
 #include "ink/inkdebug.h"
+#include "ink/inkfield.h"
 
 /// What the recognisers, the analyzer and the indexer have in common around a run of the engine.
 
 namespace kx {
+
+/// The id of the recognisers that only sort new ink: no dumps, no language rules, shorter names in
+/// the timings.
+constexpr const char* oracleId = "oracle";
 
 /// How a worker begins its log records, for example "Recognizer(oracle) :".
 std::ostream& printWorker(std::ostream& stream, const char* kind, const nivu::String& id);
@@ -22,6 +27,18 @@ void checkGeometryModule(_kxReference* engine);
 // nothing and return false.
 bool attachCounted(_kxReference* engine, _kxReference* target, nivu::TRVResource* resource);
 bool detachCounted(_kxReference* engine, _kxReference* target, nivu::TRVResource* resource);
+
+/// Detaches all and empties the list; the log tells of each.
+template <class Worker>
+void detachAll(const Worker& worker, const nivu::TRVEngine& engine, _kxReference* target,
+               nivu::List<nivu::TRVResource*>& resources, const char* logText) {
+    const std::lock_guard lock(engineFactory.resourcesMutex());
+    for (nivu::TRVResource* resource : resources) {
+        detachCounted(engine.handle(), target, resource);
+        InkDebug(nivu::Log::Engines) << worker << logText << resource->path << engine.errorString();
+    }
+    resources.clear();
+}
 
 /// Hands a report of the engine on to the caller's callback, which may be null, and tells whether
 /// the run goes on.
@@ -36,6 +53,16 @@ bool serializeInput(_kxReference* engine, _kxReference* input, int run);
 class RunTimes {
 public:
     void endPhase();
+    /// What a recognition took and what it read.
+    template <class Worker>
+    void logRecognition(const Worker& worker, int run, bool isOracle,
+                        const InkField& result) const {
+        if (!nivu::Log::isActive(nivu::Log::Runs))
+            return;
+        log(worker, "recognize", run, !isOracle);
+        InkDebug(nivu::Log::Runs) << worker << "recognize" << run << "label;"
+                                  << result.selectedLabel().replace("\n", "¶");
+    }
     /// After all three phases; `wide` pads the names as far as those of longer runs.
     template <class Worker>
     void log(const Worker& worker, const char* activity, int run, bool wide) const {

@@ -15,9 +15,6 @@ namespace {
 using nivu::Log;
 namespace property = engineapi::property;
 
-/// The oracle only sorts strokes: no dumps, no language rules, shorter names in the timings.
-const char* const oracleId = "oracle";
-
 /// Progress below which a reading that is no gesture shows as such.
 constexpr float gestureProgress = 0.07f;
 
@@ -151,21 +148,14 @@ void TRVSERecognizer::attachResource(nivu::TRVResource* resource) {
 }
 
 void TRVSERecognizer::detachResources() {
-    const std::lock_guard lock(engineFactory.resourcesMutex());
-    for (nivu::TRVResource* resource : mConfig.attachedResources) {
+    if (!mEngine)
+        return;
+    for (const nivu::TRVResource* resource : mConfig.attachedResources) {
         if (!resource->object)
             nivu::reportAssertion("src/hwr/trvse/trvserecognizer", 371);
-        detachCounted(handle(), mRecognizer.get(), resource);
-        InkDebug(Log::Engines) << *this << "resource detached" << resource->path
-                               << mEngine->errorString();
     }
-    for (nivu::TRVResource* resource : mTaggerResources) {
-        detachCounted(handle(), mTagger.get(), resource);
-        InkDebug(Log::Engines) << *this << "(tagger) resource detached" << resource->path
-                               << mEngine->errorString();
-    }
-    mConfig.attachedResources.clear();
-    mTaggerResources.clear();
+    detachAll(*this, *mEngine, mRecognizer.get(), mConfig.attachedResources, "resource detached");
+    detachAll(*this, *mEngine, mTagger.get(), mTaggerResources, "(tagger) resource detached");
     mAlphabetKnowledge = nullptr;
 }
 
@@ -205,11 +195,7 @@ InkField TRVSERecognizer::recognize(const InkField& field) {
     else
         InkDebug(Log::Engines) << *this << "empty recognition result returned";
     times.endPhase();
-    if (Log::isActive(Log::Runs)) {
-        times.log(*this, "recognize", mRunCount, !(id == oracleId));
-        InkDebug(Log::Runs) << *this << "recognize" << mRunCount << "label;"
-                            << result.selectedLabel().replace("\n", "¶");
-    }
+    times.logRecognition(*this, mRunCount, id == oracleId, result);
     ++mRunCount;
     clear();
     return result;
