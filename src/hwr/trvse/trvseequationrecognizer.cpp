@@ -1,0 +1,290 @@
+#include "hwr/trvse/trvseequationrecognizer.h"
+
+#include <iostream>
+
+#include "hwr/trvse/engineinput.h"
+#include "hwr/trvse/engineworker.h"
+#include "hwr/trvse/trvseengine.h"
+#include "ink/inkdump.h"
+
+namespace kx {
+namespace {
+
+using engineapi::call;
+using engineapi::MathInputInterface;
+using nivu::Log;
+
+/// The ink as one symbol that nobody could read.
+Segment unreadSymbol(const InkRange& ink) {
+    const nivu::Rect box = ink.boundingRect();
+    Segment symbol = Segment::fromLabel("?", Candidate::Terminal);
+    symbol.setInkRange(ink);
+    symbol.setBaseline(box.getBottom());
+    symbol.setMidlineShift(box.getHeight() * 0.5f);
+    return symbol;
+}
+
+/// The symbols for which the condition holds, as a field of their own.
+template <class Condition>
+InkField symbolsOf(const InkField& field, Condition condition) {
+    nivu::List<InkField> found;
+    for (const Segment& symbol : field.segments(Candidate::Terminal)) {
+        if (condition(symbol.inkRange()))
+            found.append(InkField::fromSegment(symbol));
+    }
+    return InkField::grafted(found, Candidate::Sentence);
+}
+
+}  // namespace
+
+TRVSEEquationRecognizer::TRVSEEquationRecognizer(TRVSEEngine* engine) : mEngine(engine) {
+    if (!engineapi::has<engineapi::MathRecognizerInterface>(handle()))
+        std::cerr << "The lib KelantorMath is not linked !!" << std::endl;
+    checkGeometryModule(handle());
+}
+
+TRVSEEquationRecognizer::~TRVSEEquationRecognizer() {
+    TRVSEEquationRecognizer::detachResources();
+}
+
+bool TRVSEEquationRecognizer::init() {
+    InkDebug(Log::Engines) << *this << "initializing";
+    if (!mEngine)
+        return false;
+    mRecognizer = {handle(), kxCreateObject(handle(), engineapi::type::mathRecognizer)};
+    if (!mRecognizer) {
+        InkDebug(Log::Engines) << *this << "initializing error " << mEngine->errorString();
+        return false;
+    }
+    const float tuning = 0;
+    kxSetProperty(handle(), mRecognizer.get(), engineapi::property::mathRecognizerTuning, &tuning,
+                  sizeof tuning);
+    mInput = {handle(), kxCreateObject(handle(), engineapi::type::mathInput)};
+    return static_cast<bool>(mInput);
+}
+
+void TRVSEEquationRecognizer::attachResource(nivu::TRVResource* resource) {
+    if (!mRecognizer || !resource)
+        return;
+    attachCounted(handle(), mRecognizer.get(), resource);
+    InkDebug(Log::Engines) << *this << "resource attached" << resource->path
+                           << mEngine->errorString();
+    mConfig.attachedResources.append(resource);
+    switch (kxGetType(handle(), resource->object)) {
+        case engineapi::type::alphabetKnowledge:
+        case engineapi::type::cursiveAlphabetKnowledge:
+        case engineapi::type::cursiveAlphabetKnowledge2:
+        case engineapi::type::isolatedAlphabetKnowledge:
+        case engineapi::type::mathAlphabetKnowledge:
+            mAlphabetKnowledge = resource;
+            break;
+        case engineapi::type::mathGrammar:
+            mGrammar = resource;
+            break;
+        default:
+            break;
+    }
+}
+
+void TRVSEEquationRecognizer::detachResources() {
+    if (mEngine)
+        detachAll(*this, *mEngine, mRecognizer.get(), mConfig.attachedResources,
+                  "resource detached");
+    mAlphabetKnowledge = nullptr;
+    mGrammar = nullptr;
+}
+
+InkField TRVSEEquationRecognizer::recognize(const InkField& field) {
+    if (!mRecognizer || !mInput)
+        return InkField();
+    mCancelRequested = false;
+    return recognizePrivate(field, true);
+}
+
+bool TRVSEEquationRecognizer::cancel() {
+    InkDebug(Log::Engines) << *this << "cancel request";
+    mCancelRequested = true;
+    return true;
+}
+
+bool TRVSEEquationRecognizer::canBuildField() const {
+    return call<&MathInputInterface::hasResult>(handle(), mInput.get()) == 1;
+}
+
+void TRVSEEquationRecognizer::setProgressCallback(ProgressCallback callback, void* user) {
+    mConfig.progressCallback = callback;
+    mConfig.progressUserData = user;
+}
+
+std::ostream& operator<<(std::ostream& stream, const TRVSEEquationRecognizer& recognizer) {
+    return printWorker(stream, "Recognizer", recognizer.id);
+}
+
+_kxReference* TRVSEEquationRecognizer::handle() const {
+    return mEngine ? mEngine->handle() : nullptr;
+}
+
+InkField TRVSEEquationRecognizer::recognizePrivate(const InkField& field, bool mayRetry) {
+    RunTimes times;
+    InkDebug(Log::Engines) << *this << "updating :" << field;
+    const bool hasGrown = field.topLevelSegment().inkRange().contains(mSentRange);
+    const InkRange known = hasGrown ? mSentRange : InkRange();
+    buildEquationInput(field);
+    times.endPhase();
+    recognizerEquationRun();
+    times.endPhase();
+    InkField result = buildField();
+    if (!result.isEmpty()) {
+        times.endPhase();
+        times.logRecognition(*this, mRunCount, id == oracleId, result);
+    } else {
+        InkDebug(Log::Engines) << *this << "Empty recognition result returned";
+        if (!mCancelRequested)
+            result = recognizeUnread(field, known, mayRetry);
+    }
+    InkLayout layout = field.inkLayout();
+    nivu::Flags<InkLayout::Modifier> modifiers = layout.modifiers();
+    modifiers.add(InkLayout::Calc);
+    modifiers.remove(InkLayout::NoAddChar);
+    modifiers.remove(InkLayout::EDTL);
+    layout.setModifiers(modifiers);
+    result.setInkLayout(layout);
+    ++mRunCount;
+    return result;
+}
+
+InkField TRVSEEquationRecognizer::recognizeUnread(const InkField& field, const InkRange& known,
+                                                  bool mayRetry) {
+    if (mayRetry) {
+        const InkRange transient = field.tagRange(InkTag::Transient);
+        const InkField old =
+            symbolsOf(field, [&](const InkRange& ink) { return known.contains(ink); });
+        const InkRange added =
+            symbolsOf(field,
+                      [&](const InkRange& ink) {
+                          return !known.contains(ink) && !transient.contains(ink);
+                      })
+                .topLevelSegment()
+                .inkRange();
+        if (!old.isEmpty() && !added.isEmpty()) {
+            clear();
+            mUnreadRange = added;
+            const InkField result =
+                recognizePrivate(old.grafted(InkField::fromSegment(unreadSymbol(added))), false);
+            if (mCancelRequested)
+                clear();  // the next run shall try to read the new ink
+            return result;
+        }
+    }
+    clear();
+    return InkField::fromSegment(unreadSymbol(field.topLevelSegment().inkRange()));
+}
+
+void TRVSEEquationRecognizer::buildEquationInput(const InkField& field) {
+    if (!field.topLevelSegment().inkRange().contains(mSentRange))
+        clear();
+    const InkRange transient = field.tagRange(InkTag::Transient);
+    for (const Segment& symbol : field.segments(Candidate::Terminal)) {
+        const InkRange ink = symbol.inkRange();
+        if (mSentRange.contains(ink) || transient.contains(ink))
+            continue;
+        mSentRange.append(ink);
+        addSymbol(symbol);
+    }
+}
+
+void TRVSEEquationRecognizer::addSymbol(const Segment& symbol) {
+    const nivu::List<InkItem> items = symbol.items();
+    const nivu::String label = symbol.selectedCandidate().label();
+    const float score = symbol.selectedCandidate().normalizedRecognitionScore();
+    const bool isUnread = !mUnreadRange.isEmpty() && mUnreadRange.contains(symbol.inkRange());
+    const bool isRoot = symbol.is(InkItem::CharBox) && label == nivu::Char::squareRoot;
+    if (isUnread || isRoot) {
+        constexpr float smallestBox = 10;  // of what was not read
+        nivu::Rect box = symbol.inkRange().boundingRect();
+        if (isUnread) {
+            box.setWidth(std::max(box.getWidth(), smallestBox));
+            box.setHeight(std::max(box.getHeight(), smallestBox));
+        }
+        const InkItem whole = InkItem::createCharBox(box, symbol.timeStamp());
+        if (addCharacter(whole, label.firstChar(), score))
+            mItems.append({whole, items});
+        return;
+    }
+    const int firstItem = mItems.size();
+    nivu::List<InkItem> notSent;
+    for (int i = 0; i < items.size(); ++i) {
+        const bool isSent = items[i].is(InkItem::Stroke)
+                                ? addStroke(items[i])
+                                : i < label.length() && addCharacter(items[i], label.at(i), score);
+        if (isSent)
+            mItems.append({items[i], {}});
+        else
+            notSent.append(items[i]);
+    }
+    if (notSent.isEmpty() || mItems.size() == firstItem)
+        return;
+    // The engine numbers what it got. The last of that stands for the rest, too.
+    InkItemExtended& last = mItems.last();
+    last.sources.append(last.item);
+    last.sources.extend(notSent);
+}
+
+bool TRVSEEquationRecognizer::addStroke(const InkItem& item) {
+    const StrokePoints points(item);
+    const bool isSent = sendStroke<&MathInputInterface::addStroke>(handle(), mInput.get(), points);
+    InkDebug(Log::Engines) << *this << points << mEngine->errorString();
+    return isSent;
+}
+
+bool TRVSEEquationRecognizer::addCharacter(const InkItem& item, const nivu::Char& character,
+                                           float score) {
+    const nivu::List<ScoredLabel> reading = {{character, score}};
+    const nivu::Rect box = item.boundingRect();
+    const bool isSent =
+        sendCharacter<&MathInputInterface::addCharacter>(handle(), mInput.get(), reading, box);
+    InkDebug(Log::Engines) << *this << "addCharacter" << box << reading << mEngine->errorString();
+    return isSent;
+}
+
+void TRVSEEquationRecognizer::clear() {
+    call<&MathInputInterface::clear>(handle(), mInput.get());
+    InkDebug(Log::Engines) << *this << "clear" << mEngine->errorString();
+    mItems.clear();
+    mSentRange = InkRange();
+    mUnreadRange = InkRange();
+}
+
+void TRVSEEquationRecognizer::recognizerEquationRun() {
+    if (serializeInput(handle(), mInput.get(), mRunCount))
+        InkDebug(Log::Engines) << *this << "Input serialized as number" << mRunCount;
+    const nivu::TimeStamp start;
+    call<&engineapi::MathRecognizerInterface::run>(handle(), mRecognizer.get(), mInput.get(),
+                                                   notifyRecognizerProgressFunc, this);
+    InkDebug(Log::Runs) << *this << "run;;" << start.elapsed() << ";ms" << mEngine->errorString();
+}
+
+bool TRVSEEquationRecognizer::notifyRecognizerProgressFunc(uint32_t done, uint32_t total,
+                                                           void* user) {
+    const auto& recognizer = *static_cast<const TRVSEEquationRecognizer*>(user);
+    return passProgress(done, total, recognizer.mConfig.progressCallback,
+                        recognizer.mConfig.progressUserData, recognizer.mCancelRequested);
+}
+
+InkField TRVSEEquationRecognizer::buildField() const {
+    if (mCancelRequested || !canBuildField())
+        return InkField();
+    const engineapi::Object root(handle(), call<&MathInputInterface::root>(handle(), mInput.get()));
+    Segment formula;
+    TRVSEEquationParser::NodeInfo info;
+    if (!TRVSEEquationParser::parseEquationToSegment(handle(), root.get(), formula, mItems, info))
+        return InkField();
+    formula.append(mSentRange);  // should the engine leave ink out, it stays with the formula
+    return InkField::fromSegment(formula);
+}
+
+HandwritingRecognizer* TRVSEEngine::createCalcRecognizer() {
+    return new TRVSEHandwritingCalcRecognizer(this);
+}
+
+}  // namespace kx
