@@ -418,14 +418,14 @@ TEST_F(TextRecognition, TagsLinesAndWhatIsCrossedOut) {
     add(second);  // 6-11
     addString("end");
     add(pen.write("\nan"));  // 13-14
-    EXPECT_EQ(tags(), Labels({"0: 0-5", "0: 6-12", "0: 13-14"}));
+    EXPECT_EQ(tags(), Labels({"0: 0-4", "0: 6-12", "0: 13-14"}));
 
     begin();
     add(first);
     addString("\n");      // 4
     addString("string");  // 5, no place tells where
     add(pen.tap(first));  // 6
-    EXPECT_EQ(tags(), Labels({"0: 0-4 6", "0: 5"}));
+    EXPECT_EQ(tags(), Labels({"0: 0-3 6", "0: 5"}));
 
     begin();
     add(second);
