@@ -242,7 +242,7 @@ std::vector<std::vector<Letter>> Reader::readText(std::vector<Part>& parts) cons
     std::vector<Box> boxes;
     for (const Part& part : parts)
         std::ranges::transform(part.pieces, std::back_inserter(boxes), &Piece::box);
-    const float height = boxes.empty() ? 0 : letterHeight(boxes);
+    const float height = letterHeight(boxes);
 
     std::vector<Stretch> stretches;
     stretches.reserve(parts.size());  // samples point into them
@@ -388,24 +388,6 @@ std::vector<Letter> Reader::withBlanks(std::vector<Letter> letters, const Part& 
 }
 
 }  // namespace
-
-TextKnowledge::TextKnowledge(const AttachmentTarget& target)
-    : alphabet(target.needed<Alphabet>(error::missingAlphabetKnowledge)),
-      lexicons(target.attached<Lexicon>()),
-      subsets(target.attached<SubsetKnowledge>()) {}
-
-bool TextKnowledge::allows(const std::string& label) const {
-    return alphabet.canWrite(label) &&
-           std::ranges::all_of(subsets, [&](auto* subset) { return subset->allows(label); });
-}
-
-void Steps::next() {
-    constexpr size_t first = 10, last = 95;  // percent
-    done = std::min(done + 1, total);
-    const auto percent = static_cast<uint32_t>(first + (last - first) * done / total);
-    if (percent > reported)
-        progress.report(reported = percent);
-}
 
 std::vector<Letter> readLine(const UnitToRead& unit, const LineComponents& line,
                              const TextKnowledge& knowledge, Steps& steps) {

@@ -2,8 +2,9 @@
 
 #include <array>
 
-#include "linereader.h"
 #include "lineshape.h"
+#include "textknowledge.h"
+#include "textrecognizer.h"
 
 /// Finding which strokes are one character.
 namespace kelantor {

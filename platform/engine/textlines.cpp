@@ -107,8 +107,7 @@ LineFinder::LineFinder(const TextUnit& unit) : unit(unit) {
     std::vector<Box> boxes;
     for (const Body& body : bodies)
         boxes.push_back(body.box);
-    if (!boxes.empty())
-        height = letterHeight(boxes);
+    height = letterHeight(boxes);
 }
 
 std::vector<size_t> LineFinder::result() {
@@ -316,13 +315,17 @@ float letterHeight(std::span<const Box> boxes) {
     std::vector<float> heights, sizes;
     float squares = 0;
     for (const Box& box : boxes) {
+        if (box.isEmpty())
+            continue;
         heights.push_back(box.height());
         sizes.push_back(box.size());
         squares += box.height() * box.height();
     }
+    if (heights.empty())
+        return 0;
     std::ranges::sort(heights);
     std::ranges::sort(sizes);
-    const size_t place = boxes.size() * 3 / 4;
+    const size_t place = heights.size() * 3 / 4;
     if (heights[place] < 0.2F * sizes[place])
         return sizes[place];
     // Letters count more than the dots and bars between them, but no single giant may decide.

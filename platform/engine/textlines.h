@@ -14,7 +14,8 @@ std::vector<LineComponents> linesOf(const TextUnit& unit);
 
 bool isLineBreak(const TextComponent& component);
 
-/// How high letters are, from the boxes of strokes and characters that are dots and bars too.
+/// How high letters are, from the boxes of strokes and characters that are dots and bars too. Empty
+/// boxes don't count.
 float letterHeight(std::span<const Box> boxes);
 
 /// Whole components of a unit, in rising order: one element for each run of neighbours.

@@ -280,14 +280,11 @@ std::string gestureOf(const TextInput& input, const TextKnowledge& knowledge) {
         return {};
     std::vector<Box> others;
     for (size_t i = 0; i + 1 < components.size(); ++i) {
-        const Box& box = components[i].box;
-        if (box.isEmpty())
-            continue;
+        const Box& box = others.emplace_back(components[i].box);
         if (box.left <= last.box.right && box.right >= last.box.left)
             return {};
-        others.push_back(box);
     }
-    if (!others.empty() && last.box.size() < leastSize * letterHeight(others))
+    if (last.box.size() < leastSize * letterHeight(others))
         return {};
     return gestures.front().glyph->label;
 }

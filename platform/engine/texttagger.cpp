@@ -120,9 +120,13 @@ void TextTagger::recognize(Progress& progress) {
     std::vector<Tag> found;
     const auto& units = sourceAs<TextInput>().units();
     for (size_t i = 0; i < units.size(); ++i) {
-        const std::vector<LineComponents> lines = linesOf(units[i]);
-        for (const LineComponents& line : lines)
-            found.push_back({textLine, rangeOf(units[i], i, line)});
+        std::vector<LineComponents> lines = linesOf(units[i]);
+        for (LineComponents& line : lines) {
+            // A line break stands between lines and belongs to neither.
+            std::erase_if(line, [&](size_t k) { return isLineBreak(units[i].components[k]); });
+            if (!line.empty())
+                found.push_back({textLine, rangeOf(units[i], i, line)});
+        }
         for (const LineComponents& line : lines) {
             for (Tag& tag : erasuresIn(units[i], i, line)) {
                 if (sensitivities[tag.kind] > 0)

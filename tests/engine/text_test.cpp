@@ -415,17 +415,18 @@ TEST_F(TextRecognition, TagsLinesAndWhatIsCrossedOut) {
     add(first);           // 0-3
     addString("string");  // 4
     addString("\n");
-    add(second);  // 6-11
+    addString("\n");
+    add(second);  // 7-12
     addString("end");
-    add(pen.write("\nan"));  // 13-14
-    EXPECT_EQ(tags(), Labels({"0: 0-5", "0: 6-12", "0: 13-14"}));
+    add(pen.write("\nan"));  // 14-15
+    EXPECT_EQ(tags(), Labels({"0: 0-4", "0: 7-13", "0: 14-15"}));
 
     begin();
     add(first);
     addString("\n");      // 4
     addString("string");  // 5, no place tells where
     add(pen.tap(first));  // 6
-    EXPECT_EQ(tags(), Labels({"0: 0-4 6", "0: 5"}));
+    EXPECT_EQ(tags(), Labels({"0: 0-3 6", "0: 5"}));
 
     begin();
     add(second);

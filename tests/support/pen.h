@@ -91,10 +91,10 @@ private:
     struct Vertex {
         float x, y;
     };
-    using Outline = std::vector<Vertex>;  ///< in x-heights from the baseline; y grows upwards
+    using Outline = std::vector<Vertex>;
 
     struct Glyph {
-        std::vector<Outline> strokes;
+        std::vector<Outline> strokes;  ///< in x-heights from the baseline; y grows upwards
         float left, right;
     };
 
