@@ -24,10 +24,6 @@ protected:
         return PenBox(rect.getLeft(), rect.getTop(), rect.getRight(), rect.getBottom());
     }
     support::PenInk letter(int index, const char* text) { return writer.writeIn(box(index), text); }
-    PenStroke tap(int index) {
-        writer.moveTo(box(index).centerX(), box(index).centerY() + 10);
-        return writer.tap();
-    }
     void expectText(const char* text) const {
         EXPECT_EQ(boxedText(inputMethod.field()), text);
         EXPECT_TRUE(support::isInBoxes(inputMethod.field(), row)) << text;
@@ -57,7 +53,7 @@ TEST_F(LiveIsolatedThreads, EditWithGesturesWhileTheBoxesStay) {
         {"erase", [&] { return writer.scratchOut(box(3)); }, "ab d__"},
         {"insert", [&] { return writer.cutDown(box(0), box(1)); }, "a b cd"},
         {"join", [&] { return writer.cutUp(box(1), box(2)); }, "abcd__"},
-        {"singleTap", [&] { return tap(0); }, "ab cd_"},
+        {"singleTap", [&] { return writer.tap(box(0)); }, "ab cd_"},
     };
     inputMethod.enableGestures(kx::InputMethod::Gesture::All);
     for (const auto& [index, text] : {std::pair{0, "a"}, {1, "b"}, {3, "c"}, {4, "d"}})
