@@ -38,6 +38,8 @@ public:
     explicit Follower(const nivu::List<ItemRange>& ranges) : ranges(ranges) {}
 
     const ItemRange* rangeOn(const InkItem& item) {
+        if (place + 1 < ranges.size() && ranges.at(place + 1).item() == item)
+            return &ranges.at(++place);  // most walks meet the same items
         place = placeOf(item, ranges, place);
         return place < ranges.size() && ranges.at(place).item() == item ? &ranges.at(place)
                                                                         : nullptr;
@@ -177,6 +179,8 @@ InkRange InkRange::unionOf(const nivu::List<InkRange>& parts) {
 }
 
 InkRange InkRange::intersected(const InkRange& other) const {
+    if (other.contains(*this))
+        return *this;
     nivu::List<ItemRange> shared;
     Follower others(other.ranges());
     for (const ItemRange& range : ranges()) {

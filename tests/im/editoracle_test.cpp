@@ -216,6 +216,7 @@ TEST_F(Decisions, TheFirstLookAppendsWaitsOrDecides) {
          Oracle::Append,
          1,
          0},
+        {"a stroke without points", {support::stroke({})}, {0}, "", Oracle::Append, 0, 0},
         {"no space in a text", {written(behindText, 0)}, {0}, right, Oracle::Append, 0, 0},
     };
     for (const auto& c : cases) {
