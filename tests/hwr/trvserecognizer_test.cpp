@@ -6,12 +6,11 @@
 #include <filesystem>
 #include <thread>
 
-#include "hwr/factory.h"
 #include "ink/inkdump.h"
 #include "support/enginehook.h"
 #include "support/inkbuilders.h"
+#include "support/recognizertest.h"
 
-using kx::engineFactory;
 using kx::InkField;
 using kx::InkItem;
 using kx::InkLayout;
@@ -53,39 +52,14 @@ InkField written(const std::string& text) {
     return field;
 }
 
-/// A text recogniser of the shared engine.
-class TextRecognizer : public testing::Test {
+class TextRecognizer : public support::RecognizerTest {
 protected:
-    TextRecognizer() {
-        EXPECT_TRUE(engineFactory.createEngine());
-        recognizer.reset(engineFactory.engine()->createHandwritingRecognizer());
-    }
-    ~TextRecognizer() override {
-        recognizer.reset();
-        EXPECT_TRUE(engineFactory.engine()->releaseResources()) << "resources with users";
-        int32_t count = -1;
-        kxGetTypeProperty(engine(), engineapi::type::userObjects,
-                          engineapi::property::userObjectCount, &count, sizeof count);
-        EXPECT_EQ(count, 0) << "objects that nobody released";
-        engineFactory.releaseEngine();
-    }
-
-    static _kxReference* engine() { return engineFactory.engine()->handle(); }
-
-    nivu::TRVResource* attach(const std::string& name) {
-        const std::lock_guard lock(engineFactory.resourcesMutex());
-        nivu::TRVResource* const resource = engineFactory.engine()->loadResourceFromFile(
-            std::string(ENGINE_RESOURCES) + "/" + name + ".res");
-        recognizer->attachResource(resource);
-        return resource;
-    }
+    TextRecognizer() : RecognizerTest(&kx::Engine::createHandwritingRecognizer) {}
 
     void start(const char* alphabet = "en_US-ak-cur") {
         ASSERT_TRUE(recognizer->init());
         attach(alphabet);
     }
-
-    std::unique_ptr<kx::Recognizer> recognizer;
 };
 
 /// Ink that nobody has read yet.
