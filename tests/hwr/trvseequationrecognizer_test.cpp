@@ -1,4 +1,5 @@
-#include <cmath>
+#include <filesystem>
+#include <fstream>
 
 #include "ink/inkdump.h"
 #include "support/enginehook.h"
@@ -64,7 +65,7 @@ InkField boxed(const nivu::String& label, const std::vector<nivu::Rect>& boxes) 
     return InkField::fromSegment(symbol);
 }
 
-/// The symbols, with the type of what is more than a row: "12[1-3]" has the superscript "-3".
+/// The symbols, with the type and the parts of what is more than a row: "12(x 2)" is a power.
 std::string structure(const Segment& segment) {
     const Candidate candidate = segment.selectedCandidate();
     if (candidate.type() == Candidate::Terminal)
@@ -208,6 +209,19 @@ TEST_F(EquationRecognizer, KeepsInkThatItCantRead) {
     }
 }
 
+TEST_F(EquationRecognizer, TriesNoSymbolTwiceThatItCantRead) {
+    const InkField one = newInk(written("1", 50));
+    const InkField two = newInk(written("2", 80)).timeShifted(1000);
+    recognizer->recognize(one);
+    const SentItems sent(engine());
+    SentItems::failures = 1;
+    InkField read = recognizer->recognize(one.grafted(two));
+    read.remove(one.topLevelSegment().inkRange());
+    SentItems::text.clear();
+    EXPECT_EQ(recognizer->recognize(read).selectedLabel(), "?");
+    EXPECT_EQ(SentItems::text, "![?]");
+}
+
 TEST_F(EquationRecognizer, SurvivesAnswersThatMakeNoSense) {
     using namespace engineapi;
     const InkField field =
@@ -328,4 +342,16 @@ TEST_F(EquationRecognizer, CountsItselfAsUserOfWhatIsAttached) {
         for (const nivu::TRVResource* resource : {alphabet, grammar, shapes, letters})
             EXPECT_EQ(resource->users, 0) << resource->path;
     }
+}
+
+TEST_F(EquationRecognizer, WritesItsInputForTheCurious) {
+    const std::string path = testing::TempDir() + "trvseequationrecognizer_test_";
+    nivu::Log::enableSerialization(path);
+    recognizer->recognize(boxed("7", {{80, 70, 16, 30}}).grafted(newInk(written("1", 50))));
+    nivu::Log::disableSerialization();
+    std::ifstream file(path + "000.input");
+    const std::string input(std::istreambuf_iterator<char>(file), {});
+    EXPECT_NE(input.find("CHARACTER 80 70 96 100\nLABEL 7 1\n"), std::string::npos) << input;
+    EXPECT_NE(input.find("STROKE"), std::string::npos);
+    std::filesystem::remove(path + "000.input");
 }

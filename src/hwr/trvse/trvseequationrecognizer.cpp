@@ -24,15 +24,13 @@ Segment unreadSymbol(const InkRange& ink) {
     return symbol;
 }
 
-/// The symbols for which the condition holds, as a field of their own.
-template <class Condition>
-InkField symbolsOf(const InkField& field, Condition condition) {
-    nivu::List<InkField> found;
-    for (const Segment& symbol : field.segments(Candidate::Terminal)) {
-        if (condition(symbol.inkRange()))
-            found.append(InkField::fromSegment(symbol));
-    }
-    return InkField::grafted(found, Candidate::Sentence);
+/// The box of ink that was not read, large enough to be seen.
+nivu::Rect unreadBox(const InkRange& ink) {
+    constexpr float smallest = 10;
+    nivu::Rect box = ink.boundingRect();
+    box.setWidth(std::max(box.getWidth(), smallest));
+    box.setHeight(std::max(box.getHeight(), smallest));
+    return box;
 }
 
 }  // namespace
@@ -140,7 +138,7 @@ InkField TRVSEEquationRecognizer::recognizePrivate(const InkField& field, bool m
     } else {
         InkDebug(Log::Engines) << *this << "Empty recognition result returned";
         if (!mCancelRequested)
-            result = recognizeUnread(field, known, mayRetry);
+            result = recognizeUnread(field, mayRetry ? known : InkRange());
     }
     InkLayout layout = field.inkLayout();
     nivu::Flags<InkLayout::Modifier> modifiers = layout.modifiers();
@@ -153,31 +151,32 @@ InkField TRVSEEquationRecognizer::recognizePrivate(const InkField& field, bool m
     return result;
 }
 
-InkField TRVSEEquationRecognizer::recognizeUnread(const InkField& field, const InkRange& known,
-                                                  bool mayRetry) {
-    if (mayRetry) {
-        const InkRange transient = field.tagRange(InkTag::Transient);
-        const InkField old =
-            symbolsOf(field, [&](const InkRange& ink) { return known.contains(ink); });
-        const InkRange added =
-            symbolsOf(field,
-                      [&](const InkRange& ink) {
-                          return !known.contains(ink) && !transient.contains(ink);
-                      })
-                .topLevelSegment()
-                .inkRange();
-        if (!old.isEmpty() && !added.isEmpty()) {
-            clear();
-            mUnreadRange = added;
-            const InkField result =
-                recognizePrivate(old.grafted(InkField::fromSegment(unreadSymbol(added))), false);
-            if (mCancelRequested)
-                clear();  // the next run shall try to read the new ink
-            return result;
-        }
+InkField TRVSEEquationRecognizer::recognizeUnread(const InkField& field, const InkRange& known) {
+    const InkRange transient = field.tagRange(InkTag::Transient);
+    nivu::List<InkField> old;
+    nivu::List<InkRange> added;
+    for (const Segment& symbol : field.segments(Candidate::Terminal)) {
+        const InkRange ink = symbol.inkRange();
+        if (known.contains(ink))
+            old.append(InkField::fromSegment(symbol));
+        else if (!transient.contains(ink))
+            added.append(ink);
     }
+    if (known.isEmpty() || old.isEmpty() || added.isEmpty()) {
+        clear();
+        mUnreadRange = InkRange();
+        return InkField::fromSegment(unreadSymbol(field.topLevelSegment().inkRange()));
+    }
+    const InkRange newInk = InkRange::unionOf(added), unreadBefore = mUnreadRange;
     clear();
-    return InkField::fromSegment(unreadSymbol(field.topLevelSegment().inkRange()));
+    mUnreadRange.append(newInk);
+    old.append(InkField::fromSegment(unreadSymbol(newInk)));
+    const InkField result = recognizePrivate(InkField::grafted(old, Candidate::Sentence), false);
+    if (mCancelRequested) {  // the next run shall try again to read the new ink
+        clear();
+        mUnreadRange = unreadBefore;
+    }
+    return result;
 }
 
 void TRVSEEquationRecognizer::buildEquationInput(const InkField& field) {
@@ -194,44 +193,47 @@ void TRVSEEquationRecognizer::buildEquationInput(const InkField& field) {
 }
 
 void TRVSEEquationRecognizer::addSymbol(const Segment& symbol) {
-    const nivu::List<InkItem> items = symbol.items();
+    const InkRange ink = symbol.inkRange();
+    const nivu::String label = symbol.selectedCandidate().label();
+    if (!mUnreadRange.isEmpty() && mUnreadRange.contains(ink))
+        addWhole(symbol, unreadBox(ink));
+    else if (symbol.is(InkItem::CharBox) && label == nivu::Char::squareRoot)
+        addWhole(symbol, ink.boundingRect());
+    else
+        addParts(symbol);
+}
+
+void TRVSEEquationRecognizer::addWhole(const Segment& symbol, const nivu::Rect& box) {
+    const InkItem whole = InkItem::createCharBox(box, symbol.timeStamp());
+    const Candidate reading = symbol.selectedCandidate();
+    if (addCharacter(whole, reading.label().firstChar(), reading.normalizedRecognitionScore()))
+        mItems.append({whole, symbol.items()});
+}
+
+void TRVSEEquationRecognizer::addParts(const Segment& symbol) {
     const nivu::String label = symbol.selectedCandidate().label();
     const float score = symbol.selectedCandidate().normalizedRecognitionScore();
-    const bool isUnread = !mUnreadRange.isEmpty() && mUnreadRange.contains(symbol.inkRange());
-    const bool isRoot = symbol.is(InkItem::CharBox) && label == nivu::Char::squareRoot;
-    if (isUnread || isRoot) {
-        constexpr float smallestBox = 10;  // of what was not read
-        nivu::Rect box = symbol.inkRange().boundingRect();
-        if (isUnread) {
-            box.setWidth(std::max(box.getWidth(), smallestBox));
-            box.setHeight(std::max(box.getHeight(), smallestBox));
-        }
-        const InkItem whole = InkItem::createCharBox(box, symbol.timeStamp());
-        if (addCharacter(whole, label.firstChar(), score))
-            mItems.append({whole, items});
-        return;
-    }
-    const int firstItem = mItems.size();
-    nivu::List<InkItem> notSent;
+    const nivu::List<InkItem> items = symbol.items();
+    nivu::List<InkItem> sent, notSent;
     for (int i = 0; i < items.size(); ++i) {
         const bool isSent = items[i].is(InkItem::Stroke)
                                 ? addStroke(items[i])
                                 : i < label.length() && addCharacter(items[i], label.at(i), score);
-        if (isSent)
-            mItems.append({items[i], {}});
-        else
-            notSent.append(items[i]);
+        (isSent ? sent : notSent).append(items[i]);
     }
-    if (notSent.isEmpty() || mItems.size() == firstItem)
+    for (const InkItem& item : sent)
+        mItems.append({item, {}});
+    if (sent.isEmpty() || notSent.isEmpty())
         return;
     // The engine numbers what it got. The last of that stands for the rest, too.
-    InkItemExtended& last = mItems.last();
-    last.sources.append(last.item);
-    last.sources.extend(notSent);
+    notSent.append(sent.last());
+    mItems.last().sources = notSent;
 }
 
 bool TRVSEEquationRecognizer::addStroke(const InkItem& item) {
     const StrokePoints points(item);
+    if (!points.count())
+        return false;
     const bool isSent = sendStroke<&MathInputInterface::addStroke>(handle(), mInput.get(), points);
     InkDebug(Log::Engines) << *this << points << mEngine->errorString();
     return isSent;
@@ -252,7 +254,6 @@ void TRVSEEquationRecognizer::clear() {
     InkDebug(Log::Engines) << *this << "clear" << mEngine->errorString();
     mItems.clear();
     mSentRange = InkRange();
-    mUnreadRange = InkRange();
 }
 
 void TRVSEEquationRecognizer::recognizerEquationRun() {

@@ -58,12 +58,16 @@ private:
     _kxReference* handle() const;
 
     InkField recognizePrivate(const InkField& field, bool mayRetry);
-    /// What to make of a field without a reading. `known` is the ink that the engine had before.
-    InkField recognizeUnread(const InkField& field, const InkRange& known, bool mayRetry);
+    /// What to make of a field that was not read: tries once more with a "?" for all but the known
+    /// ink. Without such, all becomes a "?".
+    InkField recognizeUnread(const InkField& field, const InkRange& known);
 
     // Input
     void buildEquationInput(const InkField& field);
     void addSymbol(const Segment& symbol);
+    /// As one known character, whatever its ink.
+    void addWhole(const Segment& symbol, const nivu::Rect& box);
+    void addParts(const Segment& symbol);
     // Both return whether the engine took it.
     bool addStroke(const InkItem& item);
     bool addCharacter(const InkItem& item, const nivu::Char& character, float score);
@@ -86,7 +90,8 @@ private:
     // What the engine's input holds
     nivu::List<InkItemExtended> mItems;
     InkRange mSentRange;
-    InkRange mUnreadRange;  ///< the part of it that was sent as one "?"
+
+    InkRange mUnreadRange;  ///< symbols that can't be read; each is sent as a known "?"
 };
 
 /// The recogniser of formulas that the engine makes.
