@@ -1,9 +1,10 @@
-#include <algorithm>
 #include <thread>
 
 #include "engine.h"
+#include "support/memory.h"
 
 using namespace engineapi;
+using support::Memory;
 
 namespace {
 
@@ -14,24 +15,6 @@ struct EngineCore : EngineTest {
 };
 
 struct EngineThreads : EngineTest {};
-
-struct Memory {
-    std::string bytes;
-    size_t position = 0;
-    size_t step = 7;  // short reads are no end
-
-    static size_t read(void* buffer, size_t size, void* user) {
-        auto& memory = *static_cast<Memory*>(user);
-        const size_t count = memory.bytes.copy(static_cast<char*>(buffer),
-                                               std::min(size, memory.step), memory.position);
-        memory.position += count;
-        return count;
-    }
-    static size_t write(const void* data, size_t size, void* user) {
-        static_cast<Memory*>(user)->bytes.append(static_cast<const char*>(data), size);
-        return size;
-    }
-};
 
 }  // namespace
 

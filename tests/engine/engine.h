@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "hwr/engineapi.h"
+#include "support/pen.h"
 
 /// The engine library as tests call it: entry points by name, interfaces by their table.
 struct EngineLibrary {
@@ -67,6 +68,20 @@ protected:
         Reference resource = kx.kxLoadObjectFromFile(engine, nullptr, &text, nullptr);
         EXPECT_TRUE(resource) << path << " gives error " << std::hex << error();
         return resource;
+    }
+
+    /// Adds what a pen wrote to an input of any kind:
+    /// `addInk(&MathInputInterface::addStroke, input, ink)`.
+    template <class Interface, class Operation>
+    void addInk(Operation Interface::*addStroke, Reference input,
+                const support::PenInk& ink) const {
+        const auto& operations = table<Interface>();
+        for (const support::PenStroke& stroke : ink) {
+            constexpr int32_t stride = sizeof stroke[0];
+            EXPECT_TRUE((operations.*addStroke)(engine, input, &stroke.data()->x, stride,
+                                                &stroke.data()->y, stride,
+                                                static_cast<int32_t>(stroke.size())));
+        }
     }
 
     /// What `read` writes into a text: `text([&](_kxString* s) { return t.label(engine, i, 0, s);

@@ -1,10 +1,8 @@
 #include "engine.h"
-#include "support/pen.h"
 
 using namespace engineapi;
 using support::PenBox;
 using support::PenInk;
-using support::PenStroke;
 using support::Writer;
 
 namespace {
@@ -27,13 +25,7 @@ struct MathRecognition : EngineTest {
                                        box.height()));
         release(candidates);
     }
-    void add(const PenInk& ink) {
-        for (const PenStroke& stroke : ink) {
-            constexpr int32_t stride = sizeof stroke[0];
-            EXPECT_TRUE(items.addStroke(engine, input, &stroke.data()->x, stride, &stroke.data()->y,
-                                        stride, static_cast<int32_t>(stroke.size())));
-        }
-    }
+    void add(const PenInk& ink) { addInk(&MathInputInterface::addStroke, input, ink); }
 
     bool run(kxProgressCallback* progress = nullptr, void* user = nullptr) {
         return table<MathRecognizerInterface>().run(engine, recognizer, input, progress, user);
