@@ -76,17 +76,17 @@ TEST_F(LiveIsolatedThreads, EditWithGesturesWhileTheBoxesStay) {
 TEST_F(LiveIsolatedThreads, TypeWithGesturesInEmptyBoxes) {
     const struct {
         const char* gesture;
-        PenStroke (Writer::*draw)();
+        std::function<PenStroke()> draw;
         const char* text;
     } cases[] = {
-        {"space", &Writer::space, " _____"},
-        {"backspace", &Writer::backspace, "\b_____"},
-        {"return", &Writer::lineReturn, "____\n_"},
+        {"space", [&] { return writer.space(); }, " _____"},
+        {"backspace", [&] { return writer.backspace(); }, "\b_____"},
+        {"return", [&] { return writer.lineReturn(); }, "____\n_"},
     };
     for (const auto& c : cases) {
         inputMethod.setField(row.field("______"));
         writer.moveTo(box(4).left + 5, box(4).bottom - 20);
-        live.put({(writer.*c.draw)()});
+        live.put({c.draw()});
         EXPECT_EQ(live.listener.count(c.gesture), 1) << c.gesture;
         expectText(c.text);
     }
