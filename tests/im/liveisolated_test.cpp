@@ -43,6 +43,19 @@ TEST_F(LiveIsolatedThreads, ReadWhatThePenWritesIntoTheBoxes) {
     expectText("Hi x__");
 }
 
+TEST_F(LiveIsolatedThreads, LoseNothingWhenTheFieldIsPutBackWhileTheyRead) {
+    for (int i = 0; i < 20; ++i) {
+        inputMethod.setField(row.field("______"));
+        for (const auto& [index, text] : {std::pair{0, "H"}, {1, "a"}, {2, "t"}}) {
+            live.draw(letter(index, text));
+            inputMethod.setField(inputMethod.field());
+        }
+        inputMethod.waitReco();
+        expectText("Hat___");
+    }
+    live.draw(letter(3, "x"));  // ends while it reads
+}
+
 TEST_F(LiveIsolatedThreads, EditWithGesturesWhileTheBoxesStay) {
     const struct {
         const char* gesture;
