@@ -37,7 +37,7 @@ void IsolatedOracle::Boxes::change(int index, const InkRange& ink, const nivu::S
 }
 
 InkField IsolatedOracle::Boxes::putInto(const InkField& field) const {
-    nivu::List<InkField> parts = field.cutAround(InkRange::unionOf(changed));
+    const nivu::List<InkField> parts = field.cutAround(InkRange::unionOf(changed));
     nivu::List<InkField> joined;
     for (int i = 0; i < parts.size(); ++i) {
         const bool isChanged = i % 2 == 1;
