@@ -14,11 +14,18 @@ bool isBlank(const TextSegment& word) {
     return word.candidates.front().label.find_first_not_of(" \n") == std::string::npos;
 }
 
-int16_t readPosition(RecordReader& reader) {
-    const int32_t position = reader.integer();
-    if (position < 0 || position > std::numeric_limits<int16_t>::max())
+_kxRangeElement readRange(RecordReader& reader) {
+    const auto position = [&reader] {
+        const int32_t position = reader.integer();
+        if (position < 0 || position > std::numeric_limits<int16_t>::max())
+            RecordReader::refuse();
+        return static_cast<int16_t>(position);
+    };
+    const _kxRangeElement range = {position(), position(), position(),
+                                   position(), position(), position()};
+    if (range.lastUnit != range.firstUnit || range.lastComponent < range.firstComponent)
         RecordReader::refuse();
-    return static_cast<int16_t>(position);
+    return range;
 }
 
 class Indexer : public Recognizer {
@@ -64,15 +71,19 @@ Index::Index(const TextResult& text) : Object(type::index) {
 }
 
 Index::Index(std::string_view records) : Object(type::index) {
+    constexpr int32_t mostComponents = 1 << 20;  // in all words, so that no search is without end
+    int32_t components = 0;
     for (RecordReader reader(records); reader.next();) {
         if (reader.kind() == "W") {
             allWords.push_back({});
         } else if (allWords.empty()) {
             RecordReader::refuse();
         } else if (reader.kind() == "I") {
-            const auto position = [&reader] { return readPosition(reader); };
-            allWords.back().range.push_back(
-                {position(), position(), position(), position(), position(), position()});
+            const _kxRangeElement range = readRange(reader);
+            components += range.lastComponent - range.firstComponent + 1;
+            if (components > mostComponents)
+                throw Failure{error::limitExceeded};
+            allWords.back().range.push_back(range);
         } else if (reader.kind() == "C") {
             std::string label = reader.text();
             allWords.back().readings.push_back({std::move(label), reader.number()});

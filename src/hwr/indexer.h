@@ -31,10 +31,16 @@ public:
                                             const nivu::String& path) = 0;
     virtual nivu::List<SearchResult> search(const InkField& field, const nivu::String& query,
                                             ReadCallback read, void* user) = 0;
+    // These three are one set for all indexers of the process: the last that is set gets the
+    // reports of all of them, on the threads of their runs.
     virtual void setIndexingProgressCallback(ProgressCallback callback, void* user) = 0;
     virtual void setSearchProgressCallback(ProgressCallback callback, void* user) = 0;
     virtual void setCanceledCallback(CanceledCallback callback, void* user) = 0;
-    virtual void cancel(bool canceled) = 0;
+    /// Ends what was set with this user data, unless another took its place. Afterwards no run
+    /// calls anything with it any more: it waits for calls on other threads.
+    virtual void removeCallbacks(void* user) = 0;
+    /// Ends the run that is going on; with `notify` it calls the callback for that.
+    virtual void cancel(bool notify) = 0;
     virtual bool canceled() const = 0;
     /// The name in log lines.
     virtual void setId(const nivu::String& id) { this->id = id; }

@@ -160,12 +160,18 @@ TEST_F(InkIndex, HostileOnesAreRefused) {
     };
     for (const char* records :
          {"I 0 0 0 0 0 0\n", "C a 1\n", "W 1\n", "W\nI 0 0 0 0 0\n", "W\nI 0 0 0 0 0 0 0\n",
-          "W\nI 0 0 0 0 0 40000\n", "W\nI -1 0 0 0 0 0\n", "W\nC a\n", "W\nC a inf\n", "Q\n"}) {
+          "W\nI 0 0 0 0 0 40000\n", "W\nI -1 0 0 0 0 0\n", "W\nI 0 0 0 1 0 0\n",
+          "W\nI 0 1 0 0 0 0\n", "W\nC a\n", "W\nC a inf\n", "Q\n"}) {
         EXPECT_FALSE(load(records)) << records;
         EXPECT_EQ(error(), error::prematureEndOfData) << records;
     }
-    index = load("W\nW\nC ink 1\nW\nC ink 1\nI 0 9 9 0 0 0\n");
-    EXPECT_EQ(find("ink"), "ink:9-0") << "words without ink are nowhere";
+    std::string everywhere = "W\n";
+    for (int i = 0; i < 40; ++i)
+        everywhere += "I 0 0 0 0 32767 0\n";
+    EXPECT_FALSE(load(everywhere));
+    EXPECT_EQ(error(), error::limitExceeded);
+    index = load("W\nW\nC ink 1\nW\nC ink 1\nI 0 0 9 0 9 0\n");
+    EXPECT_EQ(find("ink"), "ink:0-9") << "words without ink are nowhere";
 }
 
 TEST_F(InkIndex, TellsWhatIsMissing) {

@@ -9,10 +9,6 @@
 namespace kx {
 namespace {
 
-size_t writeFileFunc(const void* data, size_t size, void* file) {
-    return std::fwrite(data, 1, size, static_cast<std::FILE*>(file));
-}
-
 bool storeEngineObject(_kxReference* engine, _kxReference* object, const nivu::String& path) {
     std::FILE* file = std::fopen(path.c_str(), "wb");
     if (!file) {
@@ -24,6 +20,14 @@ bool storeEngineObject(_kxReference* engine, _kxReference* object, const nivu::S
 }
 
 }  // namespace
+
+size_t writeFileFunc(const void* data, size_t size, void* file) {
+    return std::fwrite(data, 1, size, static_cast<std::FILE*>(file));
+}
+
+size_t readFileFunc(void* buffer, size_t size, void* file) {
+    return std::fread(buffer, 1, size, static_cast<std::FILE*>(file));
+}
 
 std::ostream& printWorker(std::ostream& stream, const char* kind, const nivu::String& id) {
     stream << kind;

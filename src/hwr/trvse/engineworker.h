@@ -16,6 +16,10 @@ namespace kx {
 /// the timings.
 constexpr const char* oracleId = "oracle";
 
+// Stream callbacks on a std::FILE, which is the user data.
+kxWriteCallback writeFileFunc;
+kxReadCallback readFileFunc;
+
 /// How a worker begins its log records, for example "Recognizer(oracle) :".
 std::ostream& printWorker(std::ostream& stream, const char* kind, const nivu::String& id);
 
