@@ -29,15 +29,6 @@ struct TextOracle::Text {
     }
     /// A mark for every word.
     nivu::List<bool> unset() const { return std::vector<bool>(words.vector().size()); }
-    /// Of the words for whose position the condition holds.
-    template <class Condition>
-    InkRange inkWhere(Condition isWanted) const {
-        nivu::List<InkRange> parts;
-        for (int i = 0; i < size(); ++i)
-            if (isWanted(i))
-                parts.append(words[i].inkRange());
-        return InkRange::unionOf(parts);
-    }
 };
 
 struct TextOracle::NearestWord {
@@ -284,8 +275,11 @@ InkRange TextOracle::outOfContext(const Text& text, const InkRange& frozen, bool
         if (!isOut)
             std::fill(isNear.begin() + begin, isNear.begin() + end, true);
     }
-    return frozen.substracted(
-        text.inkWhere([&](int i) { return isNear[i] && !text.isLineBreak(i); }));
+    nivu::List<InkRange> inContext;
+    for (int i = 0; i < text.size(); ++i)
+        if (isNear[i] && !text.isLineBreak(i))
+            inContext.append(text.words[i].inkRange());
+    return frozen.substracted(InkRange::unionOf(inContext));
 }
 
 }  // namespace kx

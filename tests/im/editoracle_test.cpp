@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "ink/inkdump.h"
+#include "support/collectedlog.h"
 #include "support/editprobe.h"
 #include "support/inkbuilders.h"
 
@@ -36,6 +37,7 @@ public:
     using EditOracle::freeWriting;
     using EditOracle::gestureDelay;
     using EditOracle::getInBetweenInkLocation;
+    using EditOracle::printDebugFeatures;
     using EditOracle::processingOverwrite;
     using EditOracle::recognizer;
     using EditOracle::remainingDelay;
@@ -524,6 +526,19 @@ TEST_F(Decisions, ALineBetweenTwoLinesUnderlinesOrLoops) {
         EXPECT_EQ(context.overlappedWords[0]->underlineRating > 0, c.underlines);
         EXPECT_EQ(context.overlappedWords[2]->pigTailRating > 0, !c.underlines);
     }
+}
+
+TEST_F(Decisions, TheLogShowsTheRatings) {
+    tag({written(tickOnA)});
+    oracle.context->overlappedWords.first()->strikeThroughRating = 0.5f;
+    oracle.context->nextWord->joinLinkRating = 1;
+    const support::CollectedLog log(nivu::Log::InputMethods);
+    oracle.printDebugFeatures(oracle.context, "Shape info");
+    EXPECT_EQ(log.text(),
+              "EditOracle : Shape info 'a': StrikeThrough=0.50 ScratchOut=0.00 Selection=0.00 "
+              "Underline=0.00 Overwrite=0.00 PigTail=0.00 Perpendicular=0.00 Parallel=0.00 "
+              "Length=0.00 Angle=0.00 \n"
+              "EditOracle : Shape info ''<->'a': VerticalCut=0.00 JoinLink=1.00 \n");
 }
 
 TEST_F(Decisions, TextGoesInBetweenTheWordsInReadingOrder) {
