@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <unordered_map>
 
 #include "im/cursiverecognizer.h"
@@ -76,23 +77,81 @@ InkLayout mergedLayout(const InkLayout& given, InkLayout read) {
     return read;
 }
 
-/// The field with the ink in the range read as it was in the given one.
-InkField withReadingOf(const InkField& given, const InkField& field, const InkRange& range) {
-    const nivu::List<InkField> parts = field.cutAround(range);
+bool isBlank(const Segment& word) {
+    return word.isEmpty() || word.selectedCandidate().isWhitespace();
+}
+
+/// How a text reads a part of its ink, to be put in place of another reading.
+class KnownReading {
+public:
+    KnownReading(const InkField& text, const InkRange& ink);
+
+    Words putInto(const Words& read) const;
+
+private:
+    Words putIntoNeighbours(const Words& read) const;
+    /// The words of the text that hold the ink, and what stands between them.
+    InkField textAround(const InkRange& piece) const;
+
+    const Words words;
+    const InkRange ink;
+    /// The first and the last word that hold the item.
+    std::unordered_map<InkItem, std::pair<int, int>, InkItemHash<InkItem>> places;
+};
+
+KnownReading::KnownReading(const InkField& text, const InkRange& ink)
+    : words(text.segments(Candidate::Word)), ink(ink) {
+    for (int i = 0; i < words.size(); ++i) {
+        const InkRange known = words[i].inkRange().intersected(ink);
+        for (const ItemRange& range : known.ranges())
+            places.try_emplace(range.item(), i, i).first->second.second = i;
+    }
+}
+
+Words KnownReading::putInto(const Words& read) const {
+    if (ink.isEmpty())
+        return read;
+    Words result;
+    for (int begin = 0, end = 0; begin < read.size(); begin = end) {
+        end = begin + 1;
+        while (!isBlank(read[begin]) && end < read.size() && !isBlank(read[end]))
+            ++end;
+        const Words neighbours = read.mid(begin, end - begin);
+        const bool hasInk =
+            std::any_of(neighbours.begin(), neighbours.end(),
+                        [&](const Segment& word) { return ink.intersects(word.inkRange()); });
+        result.extend(hasInk ? putIntoNeighbours(neighbours) : neighbours);
+    }
+    return result;
+}
+
+/// Words without a blank between them, which may read on seamlessly.
+Words KnownReading::putIntoNeighbours(const Words& read) const {
+    const nivu::List<InkField> parts = InkField::fromWordSegmentList(read).cutAround(ink);
     nivu::List<InkField> mended;
     for (int i = 0; i < parts.size(); ++i) {
-        if (i % 2 == 0) {
+        const InkRange piece = parts[i].topLevelSegment().inkRange();
+        const nivu::List<InkField> known =
+            i % 2 == 1 ? textAround(piece).cutAround(piece) : nivu::List<InkField>();
+        if (known.size() < 2)
             mended.append(parts[i]);
-            continue;
-        }
-        const nivu::List<InkField> givenParts =
-            given.cutAround(parts[i].topLevelSegment().inkRange());
-        if (givenParts.size() < 2)
-            mended.append(parts[i]);
-        for (int k = 1; k < givenParts.size(); k += 2)
-            mended.append(givenParts[k]);
+        for (int k = 1; k < known.size(); k += 2)
+            mended.append(known[k]);
     }
-    return InkField::grafted(mended, Candidate::Word);
+    return InkField::grafted(mended, Candidate::Word).segments(Candidate::Word);
+}
+
+InkField KnownReading::textAround(const InkRange& piece) const {
+    int first = words.size();
+    int last = -1;
+    for (const ItemRange& range : piece.ranges()) {
+        const auto place = places.find(range.item());
+        if (place == places.end())
+            continue;
+        first = std::min(first, place->second.first);
+        last = std::max(last, place->second.second);
+    }
+    return InkField::fromWordSegmentList(words.mid(first, std::max(last - first + 1, 0)));
 }
 
 bool hasRightToLeftText(const InkField& field) {
@@ -135,16 +194,11 @@ InkField CursiveRecognizer::merge(const InkField& given, const InkField& result)
     const InkRange alien = text.tagRange(InkTag::Alien);
     const InkRange unreadable = alien.united(text.getCircledCharactersRange());
     const Words words = splitAtAlienInk(read.segments(Candidate::Word), alien);
-    InkField merged = InkField::fromWordSegmentList(
-        mergedWords(words, text, unreadable.united(text.tagRange(InkTag::Frozen)), bothWays));
-
-    const InkRange inContext = unreadable.substracted(text.tagRange(InkTag::OutOfContext));
-    for (const InkRange& line : text.lineRangesFromLineBreaks()) {
-        const InkRange restored = inContext.intersected(line);
-        if (!restored.isEmpty())
-            merged = withReadingOf(text, merged, restored);
-    }
-    merged = transferTags(text, merged);
+    const InkRange settled = unreadable.united(text.tagRange(InkTag::Frozen));
+    const KnownReading known(text, unreadable.substracted(text.tagRange(InkTag::OutOfContext)));
+    InkField merged = transferTags(
+        text,
+        InkField::fromWordSegmentList(known.putInto(mergedWords(words, text, settled, bothWays))));
     merged.setInkLayout(mergedLayout(given.inkLayout(), result.inkLayout()));
     merged.setPendingStrokes(text.pendingStrokes());
     if (!rightToLeft)

@@ -60,7 +60,7 @@ Context contextIn(const Words& words, const InkRange& outOfContext) {
             return true;
         const bool isPlaced = word.baseline() != Segment::baselineUndefined ||
                               word.selectedCandidate().isWhitespace();
-        return isPlaced && word.inkRange().intersects(outOfContext);
+        return isPlaced && outOfContext.intersects(word.inkRange());
     };
     int begin = 0;
     while (begin < count && !isUnread(words[begin]) && isOut(words[begin]))
