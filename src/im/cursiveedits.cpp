@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <functional>
 
 #include "im/cursiveprivate.h"
 #include "im/cursiverecognizer.h"

@@ -77,10 +77,6 @@ InkLayout mergedLayout(const InkLayout& given, InkLayout read) {
     return read;
 }
 
-bool isBlank(const Segment& word) {
-    return word.isEmpty() || word.selectedCandidate().isWhitespace();
-}
-
 /// How a text reads a part of its ink, to be put in place of another reading.
 class KnownReading {
 public:
@@ -114,7 +110,7 @@ Words KnownReading::putInto(const Words& read) const {
     Words result;
     for (int begin = 0, end = 0; begin < read.size(); begin = end) {
         end = begin + 1;
-        while (!isBlank(read[begin]) && end < read.size() && !isBlank(read[end]))
+        while (!read[begin].isBlank() && end < read.size() && !read[end].isBlank())
             ++end;
         const Words neighbours = read.mid(begin, end - begin);
         const bool hasInk =

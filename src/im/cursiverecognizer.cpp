@@ -1,6 +1,7 @@
 #include "im/cursiverecognizer.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "bidi/bidi.h"
 #include "hwr/factory.h"
@@ -25,11 +26,6 @@ bool isLineBreak(const Segment& word) {
 
 bool isPlainSpace(const Segment& word) {
     return word.selectedCandidate().isWhitespace() && !isLineBreak(word);
-}
-
-/// Nothing that would be missed in a field without it.
-bool isBlank(const Segment& word) {
-    return word.isEmpty() || word.selectedCandidate().isWhitespace();
 }
 
 /// The words that go to the engine: those from `begin` to `end`, then the new ones behind them.
@@ -83,7 +79,7 @@ Context contextIn(const Words& words, const InkRange& outOfContext) {
         --lineEnd;
     if (lineEnd > 0 && isLineBreak(words[lineEnd - 1]))
         begin = lineEnd;
-    if (std::all_of(words.begin(), words.begin() + begin, isBlank))
+    if (std::all_of(words.begin(), words.begin() + begin, std::mem_fn(&Segment::isBlank)))
         begin = 0;
     int lineStart = end;
     while (lineStart < count && (lineStart == unread || isPlainSpace(words[lineStart])))
@@ -91,7 +87,7 @@ Context contextIn(const Words& words, const InkRange& outOfContext) {
     if (lineStart < count && isLineBreak(words[lineStart]))
         end = lineStart;
     if (std::all_of(words.begin() + end, words.end(),
-                    [](const Segment& word) { return isBlank(word) || isUnread(word); }))
+                    [](const Segment& word) { return word.isBlank() || isUnread(word); }))
         end = count;
     if (unread < end || unread == count)
         return {begin, end};

@@ -18,11 +18,6 @@ Segment inklessWord(const nivu::String& label) {
     return Segment::fromLabel(label).promoted();
 }
 
-/// Without ink, or whitespace.
-bool isBlank(const Segment& word) {
-    return word.isEmpty() || word.selectedCandidate().isWhitespace();
-}
-
 /// Neighbouring characters of a word that stay together when the word is split.
 struct CharacterGroup {
     nivu::List<Segment> characters;
@@ -213,11 +208,11 @@ void WordFormatting::removeAtEnds() {
     if (options.has(InkField::RemoveLeadingSpace) && begin < end && readingAt(begin).isSpace())
         ++begin;
     if (options.has(InkField::TrimLeadingWhitespaces))
-        for (; begin < end && isBlank(source[begin]); ++begin)
+        for (; begin < end && source[begin].isBlank(); ++begin)
             reportStrokeLoss(source[begin].strokeCount(),
                              " strokes lost in TrimLeadingWhitespaces");
     if (options.has(InkField::TrimTrailingWhitespaces))
-        for (; begin < end && isBlank(source[end - 1]); --end)
+        for (; begin < end && source[end - 1].isBlank(); --end)
             reportStrokeLoss(source[end - 1].strokeCount(),
                              " strokes lost in TrimTrailingWhitespaces");
     if (options.has(InkField::RemoveTrailingSpace) && begin < end && readingAt(end - 1).isSpace())

@@ -91,6 +91,10 @@ InkLocation Segment::end() const {
     return data->inkRange.end();
 }
 
+bool Segment::isBlank() const {
+    return isEmpty() || selectedCandidate().isWhitespace();
+}
+
 int Segment::strokeCount() const {
     return static_cast<int>(std::ranges::count_if(
         data->inkRange.ranges(),

@@ -34,6 +34,7 @@ public:
 
     bool contains(const InkLocation& location) const;
     bool isEmpty() const;  ///< covers no ink
+    bool isBlank() const;  ///< without ink, or whitespace
     bool is(InkItem::Type type) const;
     nivu::TimeStamp timeStamp() const;
     int duration() const;
