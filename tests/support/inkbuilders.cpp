@@ -118,6 +118,19 @@ kx::InkField field(const nivu::String& text) {
     return result;
 }
 
+kx::Segment boxedWord(const nivu::String& label, float x, float y) {
+    constexpr float size = 20;
+    kx::Candidate reading;
+    reading.setType(kx::Candidate::Word);
+    for (const nivu::Char c : label.characters()) {
+        kx::Segment character = kx::Segment::fromLabel(c);
+        character.setInkRange(kx::InkItem::createCharBox(nivu::Rect(x, y, size, size)));
+        reading.append(character);
+        x += size;
+    }
+    return kx::Segment::fromCandidate(reading);
+}
+
 kx::Segment withReadings(kx::Segment segment, std::initializer_list<const char*> labels) {
     for (const char* label : labels) {
         kx::Candidate reading;

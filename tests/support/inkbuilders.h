@@ -41,6 +41,9 @@ nivu::List<kx::InkItem> strokes(const PenInk& ink);
 /// A field of one sentence, as a new pen writes it.
 kx::InkField field(const nivu::String& text);
 
+/// A word in boxes that are 20 wide and high, one for each character, from left to right.
+kx::Segment boxedWord(const nivu::String& label, float x, float y);
+
 /// The segment with readings of other labels behind those that it has; the selection stays.
 kx::Segment withReadings(kx::Segment segment, std::initializer_list<const char*> labels);
 
