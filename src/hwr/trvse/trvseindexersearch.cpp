@@ -98,6 +98,8 @@ void TRVSEIndexer::loadIndex(const nivu::String& path) {
 }
 
 void TRVSEIndexer::loadIndex(ReadCallback read, void* user) {
+    if (!mEngine)
+        return;
     Source source = {read, user};
     mAnalyzerIndex.clear();
     int32_t count = 0, place = 0;
