@@ -191,6 +191,18 @@ PenStroke Writer::draw(const std::vector<float>& coordinates) {
     return stroke(path);
 }
 
+PenInk Writer::sketch(const std::vector<std::vector<float>>& strokes) {
+    PenInk ink;
+    for (const std::vector<float>& coordinates : strokes) {
+        PenStroke& stroke = ink.emplace_back(draw(coordinates));
+        for (PenPoint& point : stroke) {
+            point.x += stray();
+            point.y += stray();
+        }
+    }
+    return ink;
+}
+
 void Writer::readAlphabet() {
     const std::string path = std::string(ENGINE_RESOURCES) + "/" + hand.alphabet + ".res";
     std::ifstream file(path);
@@ -284,6 +296,20 @@ PenStroke Writer::stroke(const Outline& path) {
 float Writer::stray() {
     const float part = static_cast<float>(random()) / static_cast<float>(random.max());
     return (2 * part - 1) * hand.shake * hand.xHeight;
+}
+
+std::vector<float> Ellipse::arc(float start, float sweep) const {
+    constexpr int corners = 48;
+    const float radian = std::numbers::pi_v<float> / 180;
+    const float cosine = std::cos(turned * radian), sine = std::sin(turned * radian);
+    std::vector<float> path;
+    for (int i = 0; i <= corners; ++i) {
+        const float angle = (start + sweep * static_cast<float>(i) / corners) * radian;
+        const float along = radiusX * std::cos(angle), across = radiusY * std::sin(angle);
+        path.push_back(x + along * cosine - across * sine);
+        path.push_back(y + along * sine + across * cosine);
+    }
+    return path;
 }
 
 }  // namespace support

@@ -86,6 +86,8 @@ public:
 
     /// A stroke through these points (x, y, x, y ...), as they are.
     PenStroke draw(const std::vector<float>& coordinates);
+    /// The same with all points straying; one stroke for each list.
+    PenInk sketch(const std::vector<std::vector<float>>& strokes);
 
 private:
     struct Vertex {
@@ -111,6 +113,15 @@ private:
     float lineStart;
     int64_t time = 0;
     std::minstd_rand random;
+};
+
+/// Points along an ellipse, for a writer to draw; angles are in degrees and grow from x to y.
+struct Ellipse {
+    float x, y;  ///< the centre
+    float radiusX, radiusY;
+    float turned = 0;
+
+    std::vector<float> arc(float start = 0, float sweep = 360) const;
 };
 
 }  // namespace support
