@@ -20,6 +20,7 @@ public:
         writer.wait(nivu::TimeStamp().milliseconds() - 60000);
         kx::InputMethodConfig config;
         config.addResource(ENGINE_RESOURCES "/" + alphabet + ".res");
+        config.setFreezeTimeout(250);  // the least: tests wait for it
         inputMethod.setListener(&listener);
         inputMethod.setConfig(config);
     }

@@ -1,0 +1,177 @@
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "im/cursiveinputmethod.h"
+#include "ink/inkdump.h"
+#include "support/livewriting.h"
+
+namespace {
+
+using kx::InkField;
+using support::PenInk;
+using support::PenStroke;
+using support::Writer;
+
+/// Somebody who writes on guide lines, 80 apart, the first one at y = 100.
+struct Page : support::LiveWriting<kx::CursiveInputMethod> {
+    explicit Page(const char* alphabet = "en_US-ak-cur") : LiveWriting(alphabet) {
+        kx::InkLayout lines;
+        lines.setGuidelines(100, 80, 6);
+        InkField empty;
+        empty.setInkLayout(lines);
+        inputMethod.setField(empty);
+    }
+
+    PenInk write(const char* text) {
+        const PenInk ink = writer.write(text);
+        put(ink);
+        return ink;
+    }
+    nivu::String text() const { return inputMethod.field().selectedLabel(); }
+};
+
+}  // namespace
+
+TEST(LiveCursiveThreads, ReadWhatThePenWritesOnTheLines) {
+    Page page;
+    const PenInk ink = page.writer.write("hello world\nthis is the next line");
+    page.draw(ink);
+    page.inputMethod.waitIdle();
+    EXPECT_EQ(page.text(), "hello world\nthis is the next line");
+    EXPECT_EQ(page.inputMethod.field().topLevelSegment().strokeCount(),
+              static_cast<int>(ink.size()));
+    const std::vector<std::string> calls = page.listener.calls();
+    EXPECT_EQ(calls.front(), "configured 0");
+    EXPECT_EQ(page.listener.count("update"), static_cast<int>(calls.size()) - 1);
+}
+
+TEST(LiveCursiveThreads, KeepAWordTogetherThatWasWrittenWithPauses) {
+    Page page;
+    for (const char* part : {"hel", "lo ", "wor", "l", "d"}) {
+        page.write(part);
+        page.writer.wait(5000);
+    }
+    EXPECT_EQ(page.text(), "hello world");
+    page.writer.moveTo(100, 260);
+    page.write("last");
+    page.writer.moveTo(100, 180);
+    page.write("middle");
+    EXPECT_EQ(page.text(), "hello world\nmiddle\nlast");
+}
+
+TEST(LiveCursiveThreads, EditWrittenTextWithGestures) {
+    PenInk one, two;
+    const auto letter = [](const PenInk& word, int stroke) { return PenInk{word[stroke]}; };
+    const struct {
+        const char* gesture;
+        std::function<PenStroke(Writer&)> draw;
+        const char* edited;
+    } cases[] = {
+        {"erase", [&](Writer& writer) { return writer.strikeThrough(two); }, "one six\nnext"},
+        {"erase", [&](Writer& writer) { return writer.scratchOut(two); }, "one six\nnext"},
+        {"erase", [&](Writer& writer) { return writer.pigTail(letter(one, 0)); },
+         "ne two six\nnext"},
+        {"insert", [&](Writer& writer) { return writer.cutDown(one, two); }, "one  two six\nnext"},
+        {"join", [&](Writer& writer) { return writer.cutUp(one, two); }, "onetwo six\nnext"},
+        {"join", [&](Writer& writer) { return writer.joinLink(one, two); }, "onetwo six\nnext"},
+        {"selection", [&](Writer& writer) { return writer.circle(two); }, "one two six\nnext"},
+        {"underline", [&](Writer& writer) { return writer.underline(two); }, "one two six\nnext"},
+        {"singleTap", [&](Writer& writer) { return writer.tap(two); }, "one two six\nnext"},
+        {"return", [&](Writer& writer) { return writer.lineReturn(); }, "one two six\nnext\n"},
+    };
+    for (const auto& c : cases) {
+        Page page;
+        page.inputMethod.enableGestures(kx::InputMethod::Gesture::All);
+        one = page.write("one ");
+        two = page.write("two ");
+        page.write("six\nnext");
+        page.writer.wait(5000);
+        page.put({c.draw(page.writer)});
+        EXPECT_EQ(page.listener.count(c.gesture), 1) << c.gesture;
+        EXPECT_EQ(page.text(), c.edited) << c.gesture;
+    }
+}
+
+TEST(LiveCursiveThreads, TypeWithGesturesIntoAnEmptyField) {
+    Page page;
+    for (const PenStroke& gesture : {page.writer.space(), page.writer.backspace()})
+        page.put({gesture});
+    EXPECT_EQ(page.text(), "\b");
+    page.write("ab");
+    EXPECT_EQ(page.text(), "\bab");
+}
+
+TEST(LiveCursiveThreads, ReadFromRightToLeft) {
+    Page page("he_IL-ak-cur");
+    page.writer.moveTo(600, 100);
+    // One sees a bracket the other way round in text from right to left.
+    page.write("שלום 12 )אב( הוא\nאב, ");
+    EXPECT_EQ(page.text(), "שלום 12 (אב) הוא\nאב,");
+    page.write("הוא");
+    EXPECT_EQ(page.text(), "שלום 12 (אב) הוא\nאב, הוא");
+}
+
+TEST(LiveCursiveThreads, ReadBothDirectionsOnOneLine) {
+    Page latin;
+    latin.writer.moveTo(420, 100);
+    latin.writer.wait(5000);
+    latin.write("hello");
+    Page page("he_IL-ak-cur");
+    page.writer.moveTo(600, 100);
+    page.write("אב");
+    page.inputMethod.setField(InkField::grafted(
+        {page.inputMethod.field(), InkField::fromLabel(" "), latin.inputMethod.field()},
+        kx::Candidate::Sentence));
+    page.writer.wait(10000);
+    page.writer.moveTo(400, 100);
+    page.write("שלום 12");
+    EXPECT_EQ(page.text(), "אב hello שלום 12");
+}
+
+TEST(LiveCursiveThreads, LoseNothingWhateverIsAskedInBetween) {
+    Page page;
+    const PenInk first = page.writer.write("hello world\n");
+    const PenInk second = page.writer.write("next line");
+    for (const kx::InkItem& stroke : support::strokes(first))
+        page.inputMethod.addStroke(stroke);
+    page.inputMethod.setField(page.inputMethod.field());
+    for (const kx::InkItem& stroke : support::strokes(second))
+        page.inputMethod.addStroke(stroke);
+    page.inputMethod.waitIdle();
+    EXPECT_EQ(page.text(), "hello world\nnext line");
+
+    const InkField written = page.inputMethod.field();
+    page.draw(page.writer.write("\nand more"));
+    page.inputMethod.setConfig(page.inputMethod.config());
+    EXPECT_EQ(page.text(), "");
+    page.inputMethod.setField(written);
+    page.write("\nagain");
+    EXPECT_EQ(page.text(), "hello world\nnext line\nagain");
+    page.draw(page.writer.write("\nthe end"));
+}
+
+TEST(LiveCursiveThreads, JoinKeepsAMarginToAGestureBeforeTheText) {
+    struct : kx::InputMethodListener {
+        void eraseGesture(kx::InputMethod* inputMethod, const kx::InkRange&) override {
+            const InkField field = inputMethod->field();
+            gesture = inputMethod->gestureStrokes();
+            joined =
+                inputMethod->defaultJoinGesture(field, field.segments()[0].inkRange().begin(), 5);
+        }
+        nivu::List<kx::InkItem> gesture;
+        InkField joined;
+    } listener;
+    Page page;
+    page.writer.moveTo(300, 100);
+    page.write("one");
+    page.writer.moveTo(100, 180);
+    const PenInk two = page.write("two");
+    page.writer.wait(5000);
+    page.inputMethod.setListener(&listener);
+    page.put({page.writer.strikeThrough(two)});
+    ASSERT_EQ(listener.gesture.size(), 1);
+    EXPECT_FLOAT_EQ(listener.joined.segments()[0].inkRange().boundingRect().getLeft(),
+                    listener.gesture[0].barycenter().x() + 0.5F + 5);
+    page.inputMethod.setListener(nullptr);
+}
