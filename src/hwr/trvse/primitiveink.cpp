@@ -23,6 +23,10 @@ nivu::List<float> weightsAlong(const nivu::Path& primitive, const nivu::Path& st
     return weights;
 }
 
+float sumOf(const nivu::List<float>& weights) {
+    return std::accumulate(weights.begin(), weights.end(), 0.0f);
+}
+
 IntegerRange longestRun(const nivu::List<float>& weights) {
     IntegerRange longest;
     int begin = 0;
@@ -35,89 +39,89 @@ IntegerRange longestRun(const nivu::List<float>& weights) {
     return longest;
 }
 
-bool isAlmostAll(const IntegerRange& run, int pointCount) {
+bool coversAlmostAll(const IntegerRange& run, int pointCount) {
     constexpr float almostAll = 0.8f;
-    const int length = run.length();
-    return length >= pointCount - 1 ||
-           static_cast<float>(length) / static_cast<float>(pointCount) >= almostAll;
+    const auto length = static_cast<float>(run.length()), all = static_cast<float>(pointCount);
+    return length >= all - 1 || length / all >= almostAll;
 }
 
-float sumOf(const nivu::List<float>& weights) {
-    return std::accumulate(weights.begin(), weights.end(), 0.0f);
+/// The stretch of a stroke that each primitive has, empty for those that don't run along it.
+nivu::List<IntegerRange> stretchesOf(const nivu::Path& stroke,
+                                     const nivu::List<nivu::Path>& primitives, float tolerance,
+                                     float ratio) {
+    std::vector<nivu::List<float>> weights;
+    for (const nivu::Path& primitive : primitives)
+        weights.push_back(weightsAlong(primitive, stroke, tolerance));
+    nivu::List<IntegerRange> stretches(std::vector<IntegerRange>(weights.size()));
+    const int pointCount = stroke.elementCount();
+    const auto closest = std::ranges::max_element(weights, {}, sumOf);
+    if (coversAlmostAll(longestRun(*closest), pointCount)) {
+        stretches[static_cast<int>(closest - weights.begin())] = IntegerRange(0, pointCount - 1);
+        return stretches;
+    }
+    std::ranges::transform(weights, stretches.begin(), [ratio](const nivu::List<float>& weights) {
+        return setHighValueRange(weights, ratio);
+    });
+    repairShapePrimitivesInkRange(stretches, pointCount);
+    return stretches;
 }
 
 }  // namespace
-
-nivu::List<InkRange> buildPrimitiveInkRanges(const InkRange& shape,
-                                             const nivu::List<nivu::Path>& primitives) {
-    nivu::List<InkRange> parts =
-        repairShapePrimitivesInkRange(matchShapePrimitivesInkRange(shape, primitives));
-    for (InkRange& part : parts)
-        part = part.intersected(shape);
-    if (std::ranges::any_of(parts, &InkRange::isEmpty) || !InkRange::unionOf(parts).contains(shape))
-        std::ranges::fill(parts, shape);
-    return parts;
-}
 
 nivu::List<InkRange> matchShapePrimitivesInkRange(const InkRange& shape,
                                                   const nivu::List<nivu::Path>& primitives) {
     const float tolerance = shape.samplingStep() / 3;
     const float ratio =
         static_cast<float>(shape.rangeCount()) / static_cast<float>(primitives.size());
-    std::vector<InkRange> parts(static_cast<size_t>(primitives.size()));
+    nivu::List<InkRange> inks(std::vector<InkRange>(static_cast<size_t>(primitives.size())));
     for (const ItemRange& range : shape.ranges()) {
-        const InkItem& stroke = range.item();
-        std::vector<nivu::List<float>> weights;
-        for (const nivu::Path& primitive : primitives)
-            weights.push_back(weightsAlong(primitive, stroke.path(), tolerance));
-        const auto closest = std::ranges::max_element(weights, {}, sumOf);
-        if (closest != weights.end() && isAlmostAll(longestRun(*closest), stroke.length())) {
-            parts[static_cast<size_t>(closest - weights.begin())].append(range);
-            continue;
-        }
-        for (size_t i = 0; i < parts.size(); ++i) {
-            const ItemRange run = setHighValueRange(stroke, ratio, weights[i]);
-            if (!run.isEmpty())
-                parts[i].append(run);
+        const nivu::List<IntegerRange> stretches =
+            stretchesOf(range.item().path(), primitives, tolerance, ratio);
+        for (int i = 0; i < stretches.size(); ++i) {
+            const ItemRange ink = range.intersected(ItemRange(range.item(), stretches[i]));
+            if (!ink.isEmpty())
+                inks[i].append(ink);
         }
     }
-    return parts;
+    if (std::ranges::any_of(inks, &InkRange::isEmpty) || !InkRange::unionOf(inks).contains(shape))
+        std::ranges::fill(inks, shape);
+    return inks;
 }
 
-ItemRange setHighValueRange(const InkItem& stroke, float ratio, const nivu::List<float>& weights) {
+IntegerRange setHighValueRange(const nivu::List<float>& weights, float ratio) {
     constexpr float smallestShare = 0.45f;
     const IntegerRange run = longestRun(weights);
     const int pointCount = weights.size();
     const float shortest = smallestShare * ratio * static_cast<float>(pointCount);
     if (run.isEmpty() || shortest > static_cast<float>(run.length()) ||
-        isAlmostAll(run, pointCount))
-        return ItemRange();
-    // With the first point behind the run: the line between the two belongs to it.
-    return ItemRange(stroke, IntegerRange(run.begin(), std::min(run.end() + 1, pointCount - 1)));
+        coversAlmostAll(run, pointCount))
+        return IntegerRange();
+    return IntegerRange(run.begin(), std::min(run.end() + 1, pointCount - 1));
 }
 
-nivu::List<InkRange> repairShapePrimitivesInkRange(nivu::List<InkRange> primitives) {
-    for (int i = 1; i < primitives.size(); ++i) {
-        InkRange& previous = primitives[i - 1];
-        InkRange& current = primitives[i];
-        if (previous.rangeCount() != 1 || current.rangeCount() != 1)
-            continue;
-        const InkItem before = previous.rangeAt(0).item(), after = current.rangeAt(0).item();
-        const IntegerRange a = previous.rangeAt(0).rangeAt(0), b = current.rangeAt(0).rangeAt(0);
-        const int end = i == primitives.size() - 1 ? after.length() - 1 : b.end();
-        if (before == after) {
-            // A closed shape may end on the side on which its stroke began.
-            if (a.end() == b.begin() - 1 || b.begin() < a.begin())
-                continue;
-            const int middle = (a.end() + b.begin()) / 2;
-            previous = ItemRange(before, IntegerRange(i == 1 ? 0 : a.begin(), middle));
-            current = ItemRange(after, IntegerRange(middle + 1, end));
-        } else if (a.end() != before.length() - 1) {
-            previous = ItemRange(before, IntegerRange(a.begin(), before.length() - 1));
-            current = ItemRange(after, IntegerRange(0, end));
-        }
+void repairShapePrimitivesInkRange(nivu::List<IntegerRange>& stretches, int pointCount) {
+    std::vector<IntegerRange*> inOrder;
+    for (IntegerRange& stretch : stretches) {
+        if (!stretch.isEmpty())
+            inOrder.push_back(&stretch);
     }
-    return primitives;
+    if (inOrder.empty())
+        return;
+    const auto beginOf = [](const IntegerRange* stretch) { return stretch->begin(); };
+    if (beginOf(inOrder.back()) < beginOf(inOrder.front()))
+        std::ranges::reverse(inOrder);
+    if (!std::ranges::is_sorted(inOrder, {}, beginOf)) {
+        // The stroke of a closed shape began in the middle of a side.
+        std::ranges::fill(stretches, IntegerRange());
+        return;
+    }
+    int begin = 0;
+    for (size_t i = 0; i < inOrder.size(); ++i) {
+        const bool isLast = i + 1 == inOrder.size();
+        const int end = isLast ? pointCount - 1 : (inOrder[i]->end() + inOrder[i + 1]->begin()) / 2;
+        *inOrder[i] = IntegerRange(begin, end);
+        begin = end + 1;
+    }
 }
 
 }  // namespace kx

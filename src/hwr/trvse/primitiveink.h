@@ -7,22 +7,21 @@
 
 namespace kx {
 
-/// The ink of each primitive. Their ideal paths come in drawing order, sampled at a third of the
-/// ink's own step. Where the ink can't be divided without a loss, each gets all of it.
-nivu::List<InkRange> buildPrimitiveInkRanges(const InkRange& shape,
-                                             const nivu::List<nivu::Path>& primitives);
-
-// The steps
-
-/// What of the strokes runs along each primitive. May leave out ink or give it twice.
+/// The ink of each primitive. Their ideal paths come in drawing order, with points at a third of
+/// the ink's own spacing. Where the ink can't be divided, each gets all of it.
 nivu::List<InkRange> matchShapePrimitivesInkRange(const InkRange& shape,
                                                   const nivu::List<nivu::Path>& primitives);
 
-/// The longest run of points with a weight above 1. Nothing when it is short for one of
-/// 1 / `ratio` primitives on a stroke, or covers almost all of it and so divides nothing.
-ItemRange setHighValueRange(const InkItem& stroke, float ratio, const nivu::List<float>& weights);
+// Its steps
 
-/// Where neighbouring primitives overlap or leave a gap, they meet half-way.
-nivu::List<InkRange> repairShapePrimitivesInkRange(nivu::List<InkRange> primitives);
+/// The stretch of a stroke that runs along a primitive: the longest with weights above 1, and the
+/// point behind it. Empty when it is short for a stroke with 1 / `ratio` primitives, or covers
+/// almost the whole stroke and so divides nothing.
+IntegerRange setHighValueRange(const nivu::List<float>& weights, float ratio);
+
+/// Makes the stretches that primitives have of one stroke meet half-way and cover all of it. They
+/// come in the stroke's order or against it; without any order all become empty. Empty ones stay
+/// so.
+void repairShapePrimitivesInkRange(nivu::List<IntegerRange>& stretches, int pointCount);
 
 }  // namespace kx

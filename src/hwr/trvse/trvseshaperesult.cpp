@@ -44,7 +44,7 @@ void divideInk(const InkRange& shape, nivu::List<Segment>& primitives) {
             nivu::reportAssertion("src/hwr/trvse/trvseshape", 815);
         paths.append(pathOf(data.get(), step));
     }
-    const nivu::List<InkRange> inks = buildPrimitiveInkRanges(shape, paths);
+    const nivu::List<InkRange> inks = matchShapePrimitivesInkRange(shape, paths);
     for (int i = 0; i < primitives.size(); ++i)
         primitives[i].setInkRange(inks[i]);
 }
@@ -137,7 +137,7 @@ Segment TRVSEShape::buildSegment(_kxReference* source) const {
 }
 
 InkRange TRVSEShape::inkOf(_kxReference* source) const {
-    constexpr int32_t mostRanges = engineapi::maxAnswerSize / sizeof(_kxShapeInk);
+    constexpr int32_t mostRanges = 1 << 16;  // more make no sense, and would take long
     const int32_t count = call<&ShapeSegmentInterface::inkCount>(handle(), source);
     InkRange ink;
     for (int32_t i = 0; i < std::min(count, mostRanges); ++i) {
