@@ -8,25 +8,6 @@ bool TRVSEEngine::init() {
     return load();
 }
 
-// Each of these five gives way to the definition that stands with the class it makes.
-#define NOT_YET __attribute__((weak))
-NOT_YET HandwritingRecognizer* TRVSEEngine::createHandwritingRecognizer() {
-    return nullptr;
-}
-NOT_YET HandwritingRecognizer* TRVSEEngine::createCalcRecognizer() {
-    return nullptr;
-}
-NOT_YET HandwritingRecognizer* TRVSEEngine::createShapeRecognizer() {
-    return nullptr;
-}
-NOT_YET HandwritingIndexer* TRVSEEngine::createHandwritingIndexer() {
-    return nullptr;
-}
-NOT_YET Analyzer* TRVSEEngine::createAnalyzer() {
-    return nullptr;
-}
-#undef NOT_YET
-
 nivu::TRVResource* TRVSEEngine::loadResourceFromFile(const nivu::String& path) {
     const std::lock_guard lock(engineFactory.resourcesMutex());
     return Engine::loadResourceFromFile(path);
