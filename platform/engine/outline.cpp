@@ -6,7 +6,10 @@ namespace kelantor {
 
 namespace {
 
-constexpr size_t pointCount = 256;
+/// Enough to find the corners, and not too many to look for them.
+Stroke evenlySpaced(std::span<const Point> points) {
+    return resampled(points, std::clamp<size_t>(points.size(), 256, 2048));
+}
 
 Point middleOf(Point a, Point b) {
     return {(a.x + b.x) / 2, (a.y + b.y) / 2};
@@ -47,7 +50,7 @@ void finish(Outline& outline, const ShapeKnowledge& knowledge) {
         corners.pop_back();
     }
     const size_t ends = outline.isClosed ? 0 : 1;
-    for (size_t i = ends; i + ends < corners.size();) {
+    for (size_t i = ends; corners.size() > 2 && i + ends < corners.size();) {
         const Point before = corners[(i + corners.size() - 1) % corners.size()];
         const Point after = corners[(i + 1) % corners.size()];
         if (distance(corners[i], before, after) >
@@ -61,7 +64,7 @@ void finish(Outline& outline, const ShapeKnowledge& knowledge) {
 }  // namespace
 
 Outline outlineOf(const Stroke& stroke, const ShapeKnowledge& knowledge) {
-    Outline outline = {.points = resampled(stroke, pointCount)};
+    Outline outline = {.points = evenlySpaced(stroke)};
     std::vector<size_t> corners =
         cornersOf(outline.points, knowledge["straightness"] * outline.size());
     if (const size_t count = corners.size(); count >= 5) {
@@ -98,7 +101,7 @@ Outline joined(std::span<const Outline> parts, const ShapeKnowledge& knowledge) 
         whole.corners.insert(whole.corners.end(), part.corners.begin() + 1, part.corners.end());
         whole.hasLastArrowHead = part.hasLastArrowHead;
     }
-    whole.points = resampled(whole.points, pointCount);
+    whole.points = evenlySpaced(whole.points);
     finish(whole, knowledge);
     return whole;
 }

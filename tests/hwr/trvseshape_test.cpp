@@ -236,29 +236,23 @@ TEST_F(ShapeRecognizer, LosesNoStrokeToAnswersThatMakeNoSense) {
         EXPECT_EQ(shapesOf(result), shapes) << what;
         EXPECT_EQ(result.topLevelSegment().inkRange(), inkOf(field)) << what;
     };
-    const auto giveCount = [](Reference, Reference) { return count; };
-    const auto giveNothing = [](Reference, Reference, int32_t) -> Reference { return nullptr; };
-    for (const int32_t odd : {-1, 0, INT32_MAX}) {
-        count = odd;
-        {
-            support::EngineHook hook;
-            hook.operations<ShapeDocumentInterface>(engine()).segmentCount = giveCount;
-            check("shapes", odd > 0 ? "polyline(line line)" : "");
+    const auto checkCounts = [&]<class Interface>(
+                                 int32_t (*Interface::*counting)(Reference, Reference),
+                                 const char* fewer, const char* more) {
+        support::EngineHook hook;
+        hook.operations<Interface>(engine()).*counting = [](Reference, Reference) { return count; };
+        for (const int32_t odd : {-1, 0, INT32_MAX}) {
+            count = odd;
+            check("count", odd > 0 ? more : fewer);
         }
-        {
-            support::EngineHook hook;
-            hook.operations<ShapeSegmentInterface>(engine()).inkCount = giveCount;
-            check("ink ranges", "polyline(line line)");
-        }
-        {
-            support::EngineHook hook;
-            hook.operations<ShapeCandidateInterface>(engine()).primitiveCount = giveCount;
-            check("primitives", odd > 0 ? "polyline(line line)" : "polyline()");
-        }
-    }
+    };
+    checkCounts(&ShapeDocumentInterface::segmentCount, "", "polyline(line line)");
+    checkCounts(&ShapeSegmentInterface::inkCount, "polyline(line line)", "polyline(line line)");
+    checkCounts(&ShapeCandidateInterface::primitiveCount, "polyline()", "polyline(line line)");
     {
         support::EngineHook hook;
-        hook.operations<ShapeSegmentInterface>(engine()).candidate = giveNothing;
+        hook.operations<ShapeSegmentInterface>(engine()).candidate =
+            [](Reference, Reference, int32_t) -> Reference { return nullptr; };
         check("no reading", "?()");
     }
     support::EngineHook hook;

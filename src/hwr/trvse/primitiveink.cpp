@@ -10,12 +10,20 @@ namespace {
 nivu::List<float> weightsAlong(const nivu::Path& primitive, const nivu::Path& stroke,
                                float tolerance) {
     constexpr float smallestDistance = 0.001f;
+    constexpr int mostMeasured = 1000;
+    // Neighbours share a weight on a very long stroke: its cost shall not grow with the square.
+    const int stride = 1 + stroke.elementCount() / mostMeasured;
     nivu::List<float> weights;
     weights.reserve(stroke.elementCount());
-    for (const nivu::Point& point : stroke.points()) {
+    for (int i = 0; i < stroke.elementCount(); ++i) {
+        if (i % stride != 0) {
+            weights.append(weights.last());
+            continue;
+        }
         float weight = 0;
         for (const nivu::Point& near : primitive.points()) {
-            const float distance = std::max(3 * (point - near).norm(), smallestDistance);
+            const float distance =
+                std::max(3 * (stroke.elementAt(i) - near).norm(), smallestDistance);
             weight += std::min(tolerance / distance, 1.0f);
         }
         weights.append(weight);
