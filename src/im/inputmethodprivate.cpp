@@ -1,5 +1,7 @@
 #include "im/inputmethodprivate.h"
 
+#include <algorithm>
+#include <memory>
 #include <utility>
 
 #include "im/editoracle.h"
