@@ -177,7 +177,9 @@ void InkField::setInkLayout(const InkLayout& layout) {
 
 void InkField::setTag(InkTag tag) {
     detach();
-    tag.setRange(tag.range().intersected(data->topLevelSegment.inkRange()));
+    const InkRange ink = data->topLevelSegment.inkRange();
+    if (!ink.contains(tag.range()))
+        tag.setRange(tag.range().intersected(ink));
     nivu::List<InkTag>& tags = data->tags;
     int position = 0;
     while (position < tags.size() && tags[position].name() != tag.name())

@@ -93,8 +93,8 @@ InkRange::InkRange(const ItemRange& range) : InkRange(nivu::List<ItemRange>{rang
 
 InkRange::InkRange(const InkItem& item) : InkRange(ItemRange(item)) {}
 
-InkRange::InkRange(const nivu::List<ItemRange>& ranges)
-    : CopyOnWriteData(std::make_shared<InkRangeData>(InkRangeData{ranges, {}, {}})) {}
+InkRange::InkRange(nivu::List<ItemRange> ranges)
+    : CopyOnWriteData(std::make_shared<InkRangeData>(InkRangeData{std::move(ranges), {}, {}})) {}
 
 const nivu::List<ItemRange>& InkRange::ranges() const {
     return data->ranges;
@@ -175,7 +175,7 @@ InkRange InkRange::unionOf(const nivu::List<InkRange>& parts) {
     if (!std::ranges::is_sorted(all, {}, &ItemRange::item))
         std::ranges::stable_sort(all, {}, &ItemRange::item);
     fuseSameItems(all, 0);
-    return InkRange(all);
+    return InkRange(std::move(all));
 }
 
 InkRange InkRange::intersected(const InkRange& other) const {
@@ -191,7 +191,7 @@ InkRange InkRange::intersected(const InkRange& other) const {
         if (!part.isEmpty())
             shared.append(std::move(part));
     }
-    return InkRange(shared);
+    return InkRange(std::move(shared));
 }
 
 InkRange InkRange::substracted(const InkRange& other) const {
@@ -205,7 +205,7 @@ InkRange InkRange::substracted(const InkRange& other) const {
         if (!part.isEmpty())
             rest.append(std::move(part));
     }
-    return InkRange(rest);
+    return InkRange(std::move(rest));
 }
 
 void InkRange::split(const InkRange& by, InkRange& inside, InkRange& outside) const {

@@ -21,7 +21,7 @@ public:
     InkRange(const ItemRange& range);
     /// The whole item.
     InkRange(const InkItem& item);
-    InkRange(const nivu::List<ItemRange>& ranges);
+    InkRange(nivu::List<ItemRange> ranges);
 
     const nivu::List<ItemRange>& ranges() const;
     int rangeCount() const { return ranges().size(); }

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <map>
@@ -82,9 +83,26 @@ nivu::List<int> nearestParts(const InkRange& ink, const nivu::List<Segment>& par
     return owners;
 }
 
+/// Whether there is nothing to put in order: only labels, and the selected one the last of its
+/// kind.
+bool isPlainCharacter(const Segment& segment) {
+    const nivu::List<Candidate>& readings = segment.candidates();
+    const int selected = segment.selectedIndex();
+    if (selected < 0 || selected >= readings.size())
+        return false;
+    const auto isPlain = [](const Candidate& reading) {
+        return reading.segments().isEmpty() && !reading.typeParams();
+    };
+    return std::all_of(readings.begin(), readings.end(), isPlain) &&
+           std::find(readings.begin() + selected + 1, readings.end(), readings[selected]) ==
+               readings.end();
+}
+
 }  // namespace
 
 Segment Segment::normalized(const InkRange& ink, bool assignDiacritics) const {
+    if (ink.isEmpty() && isPlainCharacter(*this))
+        return *this;
     nivu::List<Candidate> rebuilt;
     for (const Candidate& candidate : candidates()) {
         const InkRange unassigned = assignDiacritics ? unassignedInk(*this, candidate) : InkRange();
