@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <map>
 #include <utility>
 #include <vector>
 
@@ -72,80 +73,127 @@ private:
     std::vector<Part> parts;
 };
 
-/// Lines from top to bottom, each with its value: the number of a line that the text has; new
-/// lines follow it in fractions.
-class NumberedLines {
-public:
-    /// Undersized lines hold ink that tells little or nothing about where they lie.
-    NumberedLines(const nivu::List<InkRange>& existing, const nivu::List<InkRange>& undersized)
-        : existing(existing), undersized(undersized) {}
+/// What the engine makes of a line of the text.
+struct SeenLine {
+    int home = -1;          ///< the line with most of its ink, -1 when all is left out
+    bool isAtHome = false;  ///< not mostly elsewhere
+    InkRange leftOut;
+};
 
-    /// Behind the undersized lines above it, and together with the one that belongs to it.
-    void add(InkRange line);
-    void addExisting(const InkRange& line);
-    void addRemainingUndersized();
+SeenLine seenLineOf(const InkRange& line, const LineFinder& seen) {
+    std::map<int, int> counts;
+    SeenLine result;
+    for (const ItemRange& range : line.ranges()) {
+        const int part = seen.lineOf(range);
+        if (part == -1)
+            result.leftOut.append(range);
+        else
+            ++counts[part];
+    }
+    const auto most = std::ranges::max_element(counts, {}, [](const auto& c) { return c.second; });
+    if (most != counts.end()) {
+        result.home = most->first;
+        result.isAtHome = most->second + result.leftOut.rangeCount() > line.rangeCount() / 2;
+    }
+    return result;
+}
 
+/// The numbers of the first and the last line of the text that a line stands for.
+struct LineNumbers {
+    int first = -1;
+    int last = -1;
+};
+
+/// A line of the text that the engine can't place or did not see.
+struct UndersizedLine {
+    InkRange ink;
+    int number;
+    int lineAbove;  ///< the lowest one that the engine sees of those before it in the text, or -1
+};
+
+/// Lines from top to bottom. The value of a line that the text has is its number; new lines follow
+/// it in fractions.
+struct ValuedLines {
     nivu::List<InkRange> ranges;
     nivu::List<float> values;
+};
+
+/// Finds the places of undersized lines among those that the engine sees.
+class LineMerge {
+public:
+    explicit LineMerge(const nivu::List<UndersizedLine>& undersized) : undersized(undersized) {}
+
+    /// The next line that the engine sees.
+    void add(InkRange line, LineNumbers numbers);
+    ValuedLines finished();
 
 private:
-    int partnerOf(const InkRange& line, int& end) const;
+    void addUndersized(int end);
+    void append(const InkRange& line, const LineNumbers& numbers);
+    int undersizedPartOf(const InkRange& line, bool isNew, int& end) const;
 
-    const nivu::List<InkRange> existing;
-    const nivu::List<InkRange> undersized;
-    int nextUndersized = 0;
-    int last = -1;      ///< number of the last existing line
+    ValuedLines lines;
+    const nivu::List<UndersizedLine> undersized;
+    int next = 0;       ///< undersized line
+    int seenCount = 0;  ///< lines added so far
+    int last = -1;      ///< number of the last line that the text has
     float step = 0.5f;  ///< from there to the next new line
 };
 
-void NumberedLines::add(InkRange line) {
+void LineMerge::add(InkRange line, LineNumbers numbers) {
     int end = undersized.size();
-    const int partner = partnerOf(line, end);
-    while (nextUndersized < (partner == -1 ? end : partner)) {
-        InkDebug(nivu::Log::Inputs) << "Appending undersized line at index" << nextUndersized;
-        addExisting(undersized[nextUndersized++]);
+    const int part = undersizedPartOf(line, numbers.first == -1, end);
+    addUndersized(part == -1 ? end : part);
+    if (part != -1) {
+        InkDebug(nivu::Log::Inputs) << "Appending closest undersized line at index" << part;
+        line.append(undersized[part].ink);
+        numbers = {undersized[part].number, undersized[part].number};
+        next = part + 1;
     }
-    if (partner != -1) {
-        InkDebug(nivu::Log::Inputs) << "Appending closest undersized line at index" << partner;
-        line.append(undersized[nextUndersized++]);
+    append(line, numbers);
+    ++seenCount;
+}
+
+ValuedLines LineMerge::finished() {
+    addUndersized(undersized.size());
+    return lines;
+}
+
+void LineMerge::addUndersized(int end) {
+    for (; next < end; ++next) {
+        InkDebug(nivu::Log::Inputs) << "Appending undersized line at index" << next;
+        append(undersized[next].ink, {undersized[next].number, undersized[next].number});
     }
-    const InkRange expected = last + 1 < existing.size() ? existing[last + 1] : InkRange();
-    if (line.intersected(expected).rangeCount() > expected.rangeCount() / 2)
-        return addExisting(line);
-    ranges.append(line);
-    values.append(static_cast<float>(last) + step);
-    step *= 1.5f;
 }
 
-void NumberedLines::addExisting(const InkRange& line) {
-    ranges.append(line);
-    values.append(static_cast<float>(++last));
-    step = 0.5f;
+void LineMerge::append(const InkRange& line, const LineNumbers& numbers) {
+    lines.ranges.append(line);
+    if (numbers.first == -1) {
+        lines.values.append(static_cast<float>(last) + step);
+        step *= 1.5f;
+    } else {
+        lines.values.append(static_cast<float>(numbers.first));
+        last = numbers.last;
+        step = 0.5f;
+    }
 }
 
-void NumberedLines::addRemainingUndersized() {
-    while (nextUndersized < undersized.size())
-        addExisting(undersized[nextUndersized++]);
-}
-
-/// The undersized line that belongs to the line, -1 when none does. Those before `end` lie above.
-int NumberedLines::partnerOf(const InkRange& line, int& end) const {
+/// The undersized line beside a new one, -1 when there is none. Those before `end` lie above.
+int LineMerge::undersizedPartOf(const InkRange& line, bool isNew, int& end) const {
     const nivu::Rect box = line.boundingRect();
     int nearest = -1;
     float nearestDistance = 0;
-    for (int i = nextUndersized; i < end; ++i) {
-        const InkRange& other = undersized[i];
-        if (other.intersects(line))
-            return i;
-        if (other.is(InkItem::StringHolder))
-            continue;  // lies nowhere
+    for (int i = next; i < undersized.size(); ++i) {
+        const InkRange& other = undersized[i].ink;
         const nivu::Rect otherBox = other.boundingRect();
-        if (otherBox.getBottom() < box.getTop())
-            continue;
-        if (otherBox.getTop() > box.getBottom()) {
+        const bool isPlaced = !other.is(InkItem::StringHolder);
+        if (undersized[i].lineAbove >= seenCount ||
+            (isPlaced && otherBox.getTop() > box.getBottom())) {
             end = i;
             break;
         }
+        if (!isNew || !isPlaced || otherBox.getBottom() < box.getTop())
+            continue;
         const float distance = std::abs(other.barycenter().y() - line.barycenter().y());
         if (nearest == -1 || distance < nearestDistance) {
             nearest = i;
@@ -163,60 +211,54 @@ bool hasOversizedStroke(const InkField& field, float height) {
            });
 }
 
-/// The lines that the engine sees.
-nivu::List<InkRange> textLines(Recognizer& recognizer, const InkField& field) {
+/// The lines that the engine sees, but for those of ink whose place it does not know.
+nivu::List<InkRange> textLines(Recognizer& recognizer, const InkField& field,
+                               const InkRange& unplaced) {
     nivu::List<Recognizer::HwrTagName> names;
     nivu::List<InkRange> ranges;
     recognizer.tag(recognizer.autoTagAlien(field), names, ranges);
     nivu::List<InkRange> lines;
     for (int i = 0; i < ranges.size(); ++i)
-        if (names[i] == Recognizer::TextLine)
+        if (names[i] == Recognizer::TextLine && !unplaced.contains(ranges[i]))
             lines.append(ranges[i]);
     return lines;
 }
 
-/// Puts back what the engine left out of a line of the text. Lines that it did not see at all are
-/// returned.
-InkRange restoreLines(const nivu::List<InkRange>& existing, nivu::List<InkRange>& seen) {
-    const InkRange seenInk = InkRange::unionOf(seen);
-    nivu::List<InkRange> unseen;
-    for (const InkRange& line : existing) {
-        const InkRange rest = line.substracted(seenInk);
-        if (rest.isEmpty())
-            continue;
-        const auto home = std::find_if(seen.begin(), seen.end(), [&](const InkRange& other) {
-            return other.intersects(line);
-        });
-        if (home == seen.end())
-            unseen.append(line);
-        else
-            home->append(rest);
-    }
-    return InkRange::unionOf(unseen);
-}
-
-NumberedLines findLines(Recognizer& recognizer, InkField field, bool isOversized) {
+ValuedLines findLines(Recognizer& recognizer, InkField field, bool isOversized) {
     const InkRange ink = field.topLevelSegment().inkRange();
-    InkRange undersizedInk = ink.filtered(InkItem::StringHolder);
-    if (isOversized) {
-        undersizedInk.append(ink.filtered(InkItem::CharBox));
+    InkRange unplaced = ink.filtered(InkItem::StringHolder);
+    if (isOversized) {  // boxes go to the engine as strings
+        unplaced.append(ink.filtered(InkItem::CharBox));
         InkLayout layout = field.inkLayout();
         layout.setModifiers(layout.modifiers() | InkLayout::NoAddChar);
         field.setInkLayout(layout);
     }
-    const nivu::List<InkRange> existing = field.lineRangesFromLineBreaks();
-    nivu::List<InkRange> seen = textLines(recognizer, field);
-    undersizedInk.append(restoreLines(existing, seen));
-    nivu::List<InkRange> undersized;
-    for (const InkRange& line : existing)
-        if (line.intersects(undersizedInk))
-            undersized.append(line.intersected(undersizedInk));
+    nivu::List<InkRange> seen = textLines(recognizer, field, unplaced);
+    const LineFinder finder(seen);
 
-    NumberedLines lines(existing, undersized);
-    for (const InkRange& line : seen)
-        lines.add(line);
-    lines.addRemainingUndersized();
-    return lines;
+    // The lines of the text keep together, whatever the engine left out of them.
+    std::vector<LineNumbers> numbers(seen.vector().size());
+    nivu::List<UndersizedLine> undersized;
+    const nivu::List<InkRange> existing = field.lineRangesFromLineBreaks();
+    int lowest = -1;
+    for (int i = 0; i < existing.size(); ++i) {
+        const SeenLine line = seenLineOf(existing[i], finder);
+        if (line.home == -1) {
+            undersized.append({existing[i], i, lowest});
+            continue;
+        }
+        seen[line.home].append(line.leftOut);
+        lowest = std::max(lowest, line.home);
+        if (line.isAtHome) {
+            LineNumbers& own = numbers[static_cast<size_t>(line.home)];
+            own = {own.first == -1 ? i : own.first, i};
+        }
+    }
+
+    LineMerge lines(undersized);
+    for (int i = 0; i < seen.size(); ++i)
+        lines.add(seen[i], numbers[static_cast<size_t>(i)]);
+    return lines.finished();
 }
 
 bool isBoxed(const Segment& word) {
@@ -259,7 +301,7 @@ private:
         bool isJoined = false;  ///< made of several lines
     };
 
-    nivu::List<Segment> wordsOfField() const;
+    InkRange inkOfNoWord(const InkField& result) const;
     void placeWords(const nivu::List<Segment>& words);
     void placeWord(Segment word);
     void append(const Segment& word, int line);
@@ -302,7 +344,7 @@ CursiveOracle::FieldWriter::FieldWriter(const CursiveOracle& oracle, const InkFi
 }
 
 InkField CursiveOracle::FieldWriter::write() {
-    const nivu::List<Segment> words = wordsOfField();
+    const nivu::List<Segment> words = field.segments(Candidate::Word);
     if (keepsLines(field.inkLayout())) {
         lines.first().words = words;
         if (!words.isEmpty() && isLineBreak(words.last()))
@@ -314,27 +356,26 @@ InkField CursiveOracle::FieldWriter::write() {
         writeLine(line);
 
     InkField result = InkField::fromWordSegmentList(written);
+    const InkRange unread = inkOfNoWord(result);
+    if (!unread.isEmpty()) {
+        written.append(oracle.buildWordSegment("#", unread));
+        result = InkField::fromWordSegmentList(written);
+    }
     const InkRange active = InkRange::unionOf(unfrozen);
     for (InkTag tag : field.tags()) {
-        if (tag.name() == InkTag::Frozen || tag.name() == InkTag::OutOfContext)
+        const bool mayThaw = tag.name() == InkTag::Frozen || tag.name() == InkTag::OutOfContext;
+        if (mayThaw && tag.range().intersects(active))
             tag.setRange(tag.range().substracted(active));
         result.setTag(tag);
     }
     return result;
 }
 
-/// What the field reads. Strokes of no word make one more.
-nivu::List<Segment> CursiveOracle::FieldWriter::wordsOfField() const {
-    nivu::List<Segment> words = field.segments(Candidate::Word);
-    nivu::List<InkRange> read;
-    for (const Segment& word : words)
-        if (!isLineBreak(word))
-            read.append(word.inkRange());
-    const InkRange unread = InkRange::getRealInkRange(
-        field.topLevelSegment().inkRange().substracted(InkRange::unionOf(read)));
-    if (!unread.isEmpty())
-        words.append(oracle.buildWordSegment("#", unread));
-    return words;
+/// Known ink that did not get into the result.
+InkRange CursiveOracle::FieldWriter::inkOfNoWord(const InkField& result) const {
+    const InkRange ink = field.topLevelSegment().inkRange();
+    const InkRange read = result.topLevelSegment().inkRange();
+    return read.contains(ink) ? InkRange() : InkRange::getRealInkRange(ink.substracted(read));
 }
 
 void CursiveOracle::FieldWriter::placeWords(const nivu::List<Segment>& words) {
@@ -500,19 +541,21 @@ void CursiveOracle::updatePendingStrokeLines() {
     InkDebug(nivu::Log::Inputs) << *this
                                 << (context->pendingLinesFlag ? "OversizeHandling is activated."
                                                               : "No OversizeHandling detected.");
-    NumberedLines lines = findLines(*recognizer, field, context->pendingLinesFlag);
-    if (lines.ranges.isEmpty())
-        lines.addExisting(inkOf(strokes));
-    const LineFinder finder(lines.ranges);
+    auto [ranges, values] = findLines(*recognizer, field, context->pendingLinesFlag);
+    if (ranges.isEmpty()) {
+        ranges.append(inkOf(strokes));
+        values.append(0);
+    }
+    const LineFinder finder(ranges);
     for (const InkItem& stroke : strokes) {
         int line = finder.lineOf(stroke);
         if (line == -1) {
             line = finder.lineNearTo(stroke.boundingRect());
-            lines.ranges[line].append(InkRange(stroke));
+            ranges[line].append(InkRange(stroke));
         }
-        context->pendingStrokeLines.append(lines.values[line]);
+        context->pendingStrokeLines.append(values[line]);
     }
-    context->lineRanges = lines.ranges;
+    context->lineRanges = ranges;
 }
 
 Segment CursiveOracle::removeStrokeItems(const Segment& word, InkRange& newInk) const {
