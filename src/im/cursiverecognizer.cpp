@@ -28,52 +28,85 @@ bool isPlainSpace(const Segment& word) {
     return word.selectedCandidate().isWhitespace() && !isLineBreak(word);
 }
 
-/// The words that go to the engine: those from `begin` to `end`, then the new ones behind them.
-struct Context {
-    int begin;
-    int end;
-    int newBegin = 0;
-    int newEnd = 0;
+/// Which words of a text the engine gets: those that new ink may change, with a neighbour or two.
+class Context {
+public:
+    Context(const Words& words, const InkRange& outOfContext);
 
-    Words read(const Words& words) const {
-        Words context = words.mid(begin, end - begin);
-        context.extend(words.mid(newBegin, newEnd - newBegin));
-        return context;
-    }
-    Words after(const Words& words) const {
-        if (newBegin == newEnd)
-            return words.mid(end);
-        Words rest = words.mid(end, newBegin - end);
-        rest.extend(words.mid(newEnd));
-        return rest;
-    }
+    Words before() const { return words.mid(0, begin); }
+    Words read() const;
+    Words after() const;
+
+private:
+    bool isOut(const Segment& word) const;
+    void leaveOutFirstWords();
+    void leaveOutLastWords();
+    // Spaces beside a line break go with the line that is read; blanks alone are not left out.
+    void trimFirstWords();
+    void trimLastWords();
+
+    const Words& words;
+    const InkRange& outOfContext;
+    int begin = 0;
+    int end = words.size();
+    /// New ink among the last words, with the space before it. The engine gets it after the others
+    /// and finds its place.
+    int newBegin = words.size();
+    int newEnd = words.size();
 };
 
-Context contextIn(const Words& words, const InkRange& outOfContext) {
-    const int count = words.size();
-    const auto isOut = [&](const Segment& word) {
-        if (word.isEmpty())
-            return true;
-        const bool isPlaced = word.baseline() != Segment::baselineUndefined ||
-                              word.selectedCandidate().isWhitespace();
-        return isPlaced && outOfContext.intersects(word.inkRange());
-    };
-    int begin = 0;
-    while (begin < count && !isUnread(words[begin]) && isOut(words[begin]))
+Context::Context(const Words& words, const InkRange& outOfContext)
+    : words(words), outOfContext(outOfContext) {
+    leaveOutFirstWords();
+    leaveOutLastWords();
+    trimFirstWords();
+    trimLastWords();
+}
+
+Words Context::read() const {
+    Words context = words.mid(begin, end - begin);
+    if (newBegin >= end)
+        context.extend(words.mid(newBegin, newEnd - newBegin));
+    return context;
+}
+
+Words Context::after() const {
+    if (newBegin < end)
+        return words.mid(end);
+    Words rest = words.mid(end, newBegin - end);
+    rest.extend(words.mid(newEnd));
+    return rest;
+}
+
+bool Context::isOut(const Segment& word) const {
+    if (word.isEmpty())
+        return true;
+    const bool isPlaced =
+        word.baseline() != Segment::baselineUndefined || word.selectedCandidate().isWhitespace();
+    return isPlaced && outOfContext.intersects(word.inkRange());
+}
+
+void Context::leaveOutFirstWords() {
+    while (begin < words.size() && !isUnread(words[begin]) && isOut(words[begin]))
         ++begin;
-    int end = count;
-    int unread = count;  // new ink among the words behind the context
+}
+
+void Context::leaveOutLastWords() {
     for (; end > begin; --end) {
         const Segment& word = words[end - 1];
-        const bool isNew = isUnread(word);
-        const bool endsItsLine = unread < count && (isNew || isLineBreak(word));
-        if (endsItsLine || (!isNew && !isOut(word)))
+        const bool hasNew = newBegin < newEnd;
+        if (isUnread(word) && !hasNew) {
+            newEnd = end;
+            newBegin = end - 1;
+        } else if (isUnread(word) || !isOut(word) || (hasNew && isLineBreak(word))) {
             break;
-        if (isNew)
-            unread = end - 1;
+        }
     }
+    if (newBegin > end && newBegin < newEnd && isPlainSpace(words[newBegin - 1]))
+        --newBegin;
+}
 
-    // Spaces beside a line break go with the line that is read; blanks alone stay where they are.
+void Context::trimFirstWords() {
     int lineEnd = begin;
     while (lineEnd > 0 && isPlainSpace(words[lineEnd - 1]))
         --lineEnd;
@@ -81,18 +114,18 @@ Context contextIn(const Words& words, const InkRange& outOfContext) {
         begin = lineEnd;
     if (std::all_of(words.begin(), words.begin() + begin, std::mem_fn(&Segment::isBlank)))
         begin = 0;
+}
+
+void Context::trimLastWords() {
     int lineStart = end;
-    while (lineStart < count && (lineStart == unread || isPlainSpace(words[lineStart])))
+    while (lineStart < words.size() &&
+           (isPlainSpace(words[lineStart]) || isUnread(words[lineStart])))
         ++lineStart;
-    if (lineStart < count && isLineBreak(words[lineStart]))
+    if (lineStart < words.size() && isLineBreak(words[lineStart]))
         end = lineStart;
     if (std::all_of(words.begin() + end, words.end(),
                     [](const Segment& word) { return word.isBlank() || isUnread(word); }))
-        end = count;
-    if (unread < end || unread == count)
-        return {begin, end};
-    return {begin, end, unread > end && isPlainSpace(words[unread - 1]) ? unread - 1 : unread,
-            unread + 1};
+        end = words.size();
 }
 
 /// A field of these words, with the layout and the tags of the one that they are from.
@@ -172,10 +205,10 @@ InkField CursiveRecognizer::filterOutOfContext(const InkField& field, InkField& 
     if (outOfContext.isEmpty())
         return field;
     const Words words = field.segments(Candidate::Word);
-    const Context context = contextIn(words, outOfContext);
-    before = partOf(field, words.mid(0, context.begin));
-    after = partOf(field, context.after(words));
-    const InkField read = partOf(field, context.read(words));
+    const Context context(words, outOfContext);
+    before = partOf(field, context.before());
+    after = partOf(field, context.after());
+    const InkField read = partOf(field, context.read());
     const auto report = [this](const char* what, const InkField& part) {
         InkDebug(nivu::Log::InputMethods) << *this << what << part;
     };
