@@ -120,6 +120,15 @@ struct Part {
 
 constexpr size_t nothing = -1;  // before the first component of a part
 
+/// Whether one is a string and the other is written. A string lies nowhere, so that what is written
+/// beside it is taken for a word of its own.
+bool isParted(const Letter& before, const Letter& after) {
+    const auto isBlank = [](char end) { return end == ' ' || end == '\n'; };
+    const std::string &first = before.selected().label, &second = after.selected().label;
+    return before.isKnown != after.isKnown && !first.empty() && !isBlank(first.back()) &&
+           !second.empty() && !isBlank(second.front());
+}
+
 class Reader {
 public:
     Reader(const UnitToRead& unit, const TextKnowledge& knowledge, Steps& steps)
@@ -156,10 +165,16 @@ std::vector<Letter> Reader::read(const LineComponents& line) const {
             return readCharacter(withCircles(std::move(part.pieces)));
         });
     std::vector<Letter> letters;
+    const auto append = [&](std::vector<Letter> next) {
+        if (unit.unit.type != engineapi::unit::character && !letters.empty() && !next.empty() &&
+            isParted(letters.back(), next.front()))
+            letters.push_back(blankOf(" "));
+        std::ranges::move(next, std::back_inserter(letters));
+    };
     for (size_t i = 0; i < parts.size(); ++i) {
-        std::ranges::move(withBlanks(std::move(found[i]), parts[i]), std::back_inserter(letters));
+        append(withBlanks(std::move(found[i]), parts[i]));
         if (parts[i].string)
-            letters.push_back(knownLetter(pieceOf(*parts[i].string)));
+            append({knownLetter(pieceOf(*parts[i].string))});
     }
     return letters;
 }

@@ -251,6 +251,19 @@ TEST_F(TextRecognition, ReadsWhatThePenWrites) {
     }
 }
 
+TEST_F(TextRecognition, WritingBesideAStringIsAWordOfItsOwn) {
+    Writer pen;
+    const PenInk word = pen.write("an");
+    for (const auto& [before, after, expected] :
+         {std::tuple("The", "ox", "The an ox"), {"The ", " ox", "The an ox"}}) {
+        begin();
+        addString(before);
+        add(word);
+        addString(after);
+        EXPECT_EQ(read().label, expected);
+    }
+}
+
 TEST_F(TextRecognition, TellsWhichInkALetterIs) {
     Writer pen({.joined = true});
     const PenInk ink = pen.write("the an");
