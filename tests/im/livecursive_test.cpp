@@ -73,6 +73,12 @@ TEST(LiveCursiveThreads, EditWrittenTextWithGestures) {
         {"erase", [&](Writer& writer) { return writer.pigTail(letter(one, 0)); },
          "ne two six\nnext"},
         {"insert", [&](Writer& writer) { return writer.cutDown(one, two); }, "one  two six\nnext"},
+        {"overwrite",
+         [&](Writer& writer) {
+             writer.moveTo(support::PenBox(letter(one, 0)).left, 100);
+             return writer.write("a").front();
+         },
+         "ane two six\nnext"},
         {"join", [&](Writer& writer) { return writer.cutUp(one, two); }, "onetwo six\nnext"},
         {"join", [&](Writer& writer) { return writer.joinLink(one, two); }, "onetwo six\nnext"},
         {"selection", [&](Writer& writer) { return writer.circle(two); }, "one two six\nnext"},
@@ -100,6 +106,17 @@ TEST(LiveCursiveThreads, TypeWithGesturesIntoAnEmptyField) {
     EXPECT_EQ(page.text(), "\b");
     page.write("ab");
     EXPECT_EQ(page.text(), "\bab");
+}
+
+TEST(LiveCursiveThreads, GoOnWithTypedText) {
+    Page page;
+    InkField typed = InkField::fromLabel("typed text");
+    typed.setInkLayout(page.inputMethod.field().inkLayout());
+    page.inputMethod.setField(typed);
+    page.write("one ");
+    EXPECT_EQ(page.text(), "typed text one");
+    page.write("two\nsix");
+    EXPECT_EQ(page.text(), "typed text one two\nsix");
 }
 
 TEST(LiveCursiveThreads, ReadFromRightToLeft) {
