@@ -123,7 +123,7 @@ constexpr size_t nothing = -1;  // before the first component of a part
 /// Whether one is a string and the other is written. A string lies nowhere, so that what is written
 /// beside it is taken for a word of its own.
 bool isParted(const Letter& before, const Letter& after) {
-    const auto isBlank = [](char end) { return end == ' ' || end == '\n' || end == '\b'; };
+    const auto isBlank = [](char end) { return end == ' ' || end == '\n'; };
     const std::string &first = before.selected().label, &second = after.selected().label;
     return before.isKnown != after.isKnown && !first.empty() && !isBlank(first.back()) &&
            !second.empty() && !isBlank(second.front());

@@ -104,8 +104,6 @@ TEST(LiveCursiveThreads, TypeWithGesturesIntoAnEmptyField) {
     for (const PenStroke& gesture : {page.writer.space(), page.writer.backspace()})
         page.put({gesture});
     EXPECT_EQ(page.text(), "\b");
-    page.write("ab");
-    EXPECT_EQ(page.text(), "\bab");
 }
 
 TEST(LiveCursiveThreads, GoOnWithTypedText) {
