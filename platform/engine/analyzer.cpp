@@ -3,7 +3,7 @@
 #include "module.h"
 #include "recognizer.h"
 #include "resource.h"
-#include "strokes.h"
+#include "strokeinput.h"
 
 /// Telling text from drawings.
 namespace kelantor {
@@ -17,39 +17,24 @@ struct Judgement {
     float confidence;
 };
 
-class AnalyzerInput : public Object {
+class AnalyzerInput : public StrokeInput {
 public:
-    AnalyzerInput() : Object(type::analyzerInput) {}
+    AnalyzerInput() : StrokeInput(type::analyzerInput) {}
 
-    const std::vector<Stroke>& strokes() const { return allStrokes; }
     void setResults(std::vector<Judgement> judgements) { results = std::move(judgements); }
 
-    void clear();
-    void addStroke(const float* x, int32_t strideX, const float* y, int32_t strideY,
-                   int32_t pointCount);
     int32_t resultCount() const { return static_cast<int32_t>(results.size()); }
     int32_t tag(int32_t unit) const { return result(unit).tag; }
     float confidence(int32_t unit) const { return result(unit).confidence; }
 
+protected:
+    void forgetResult() override { results.clear(); }
+
 private:
     const Judgement& result(int32_t unit) const;
 
-    std::vector<Stroke> allStrokes;
     std::vector<Judgement> results;  ///< one for each stroke, once they were analysed
 };
-
-void AnalyzerInput::clear() {
-    allStrokes.clear();
-    results.clear();
-}
-
-void AnalyzerInput::addStroke(const float* x, int32_t strideX, const float* y, int32_t strideY,
-                              int32_t pointCount) {
-    Stroke stroke = strokeOf(x, strideX, y, strideY, pointCount);
-    if (stroke.empty())
-        throw Failure{error::invalidArgument};
-    allStrokes.push_back(std::move(stroke));
-}
 
 const Judgement& AnalyzerInput::result(int32_t unit) const {
     if (unit < 0 || unit >= resultCount())

@@ -1,5 +1,6 @@
 #include "drawing.h"
 #include "module.h"
+#include "strokeinput.h"
 
 /// Recognising shapes.
 namespace kelantor {
@@ -93,22 +94,20 @@ private:
 };
 
 /// The strokes of a drawing, and its shapes once they were recognised.
-class ShapeDocument : public Object {
+class ShapeDocument : public StrokeInput {
 public:
-    ShapeDocument() : Object(type::shapeDocument) {}
+    ShapeDocument() : StrokeInput(type::shapeDocument) {}
 
-    const std::vector<Stroke>& strokes() const { return allStrokes; }
     void setShapes(const std::vector<DrawnShape>& shapes);
 
-    void clear();
-    void addStroke(const float* x, int32_t strideX, const float* y, int32_t strideY,
-                   int32_t pointCount);
     int32_t segmentCount() const { return static_cast<int32_t>(segments.size()); }
     Ref<Object> segment(int32_t index) const { return elementAt(segments, index); }
     void setCoordinateResolution(float) {}  // shapes are recognised at any size
 
+protected:
+    void forgetResult() override { segments.clear(); }
+
 private:
-    std::vector<Stroke> allStrokes;
     std::vector<Ref<Object>> segments;
 };
 
@@ -117,22 +116,9 @@ void ShapeDocument::setShapes(const std::vector<DrawnShape>& shapes) {
     for (const DrawnShape& shape : shapes) {
         std::vector<_kxShapeInk> ink;
         for (const int32_t stroke : shape.strokes)
-            ink.push_back({stroke, 0, static_cast<float>(allStrokes[stroke].size() - 1)});
+            ink.push_back({stroke, 0, static_cast<float>(strokes()[stroke].size() - 1)});
         segments.push_back(make<ShapeSegment>(std::move(ink), shape.reading));
     }
-}
-
-void ShapeDocument::clear() {
-    allStrokes.clear();
-    segments.clear();
-}
-
-void ShapeDocument::addStroke(const float* x, int32_t strideX, const float* y, int32_t strideY,
-                              int32_t pointCount) {
-    Stroke stroke = strokeOf(x, strideX, y, strideY, pointCount);
-    if (stroke.empty())
-        throw Failure{error::invalidArgument};
-    allStrokes.push_back(std::move(stroke));
 }
 
 /// Works on a document with shape knowledge.

@@ -37,7 +37,8 @@ public:
     virtual void setSearchProgressCallback(ProgressCallback callback, void* user) = 0;
     virtual void setCanceledCallback(CanceledCallback callback, void* user) = 0;
     /// Ends what was set with this user data, unless another took its place. Afterwards no run
-    /// calls anything with it any more: it waits for calls on other threads.
+    /// calls anything with it any more: it waits for calls on other threads, so none of them may
+    /// wait for this one.
     virtual void removeCallbacks(void* user) = 0;
     /// Ends the run that is going on; with `notify` it calls the callback for that.
     virtual void cancel(bool notify) = 0;
