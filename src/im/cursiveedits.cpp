@@ -1,8 +1,6 @@
 #include <algorithm>
-#include <functional>
 
 #include "im/cursiveprivate.h"
-#include "im/cursiverecognizer.h"
 
 // What each gesture does to the text of a field.
 
@@ -33,13 +31,18 @@ nivu::List<InkField> cutAroundLine(const InkField& field, const InkLocation& loc
     return {};
 }
 
+/// Whether the word has a place on the page, as typed text has not.
+bool isPlaced(const Segment& word) {
+    return !word.is(InkItem::StringHolder);
+}
+
 /// Where the halves of a line part. The location alone does not tell: an "a" begins at its right.
 float partingX(const nivu::List<InkField>& halves, const InkLocation& location) {
     const bool atBeginning = location.isAtBeginningOfItem();
     Words words = halves[atBeginning ? 1 : 0].segments(Candidate::Word);
     if (!atBeginning)
         std::reverse(words.begin(), words.end());
-    const auto word = std::find_if_not(words.begin(), words.end(), std::mem_fn(&Segment::isEmpty));
+    const auto word = std::find_if(words.begin(), words.end(), isPlaced);
     if (word == words.end())
         return location.location().x();
     const nivu::Rect box = word->inkRange().boundingRect();
@@ -57,7 +60,7 @@ public:
           begin(partingX(halves, location)) {}
 
     bool has(const Segment& word) const {
-        return !word.isEmpty() && (word.inkRange().barycenter().x() > begin) == isRight;
+        return isPlaced(word) && (word.inkRange().barycenter().x() > begin) == isRight;
     }
     /// The line with these words, and the tags on them, moved on by a distance.
     InkField movedOn(const InkField& line, float distance) const;

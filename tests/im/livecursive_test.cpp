@@ -123,8 +123,11 @@ TEST(LiveCursiveThreads, ReadFromRightToLeft) {
     // One sees a bracket the other way round in text from right to left.
     page.write("שלום 12 )אב( הוא\nאב, ");
     EXPECT_EQ(page.text(), "שלום 12 (אב) הוא\nאב,");
-    page.write("הוא");
+    const PenInk last = page.write("הוא");
     EXPECT_EQ(page.text(), "שלום 12 (אב) הוא\nאב, הוא");
+    page.writer.wait(5000);
+    page.put({page.writer.strikeThrough(last)});
+    EXPECT_EQ(page.text(), "שלום 12 (אב) הוא\nאב,");
 }
 
 TEST(LiveCursiveThreads, ReadBothDirectionsOnOneLine) {
