@@ -58,6 +58,10 @@ bool isAllowed(const Glyph& glyph, const MatchOptions& options) {
                        [&](const auto* subset) { return subset->allows(glyph.label); });
 }
 
+float touchingDistance(const Box& a, const Box& b) {
+    return 0.15F * std::min(a.size(), b.size());
+}
+
 Box boxOf(std::span<const SampledStroke> group) {
     Box box;
     for (const SampledStroke& stroke : group)
@@ -73,10 +77,9 @@ SampledStroke::SampledStroke(std::span<const Point> stroke)
 }
 
 bool areTouching(const SampledStroke& a, const SampledStroke& b) {
-    const float tolerance = 0.15F * std::min(a.box.size(), b.box.size());
-    if (a.box.left > b.box.right + tolerance || b.box.left > a.box.right + tolerance ||
-        a.box.top > b.box.bottom + tolerance || b.box.top > a.box.bottom + tolerance)
+    if (!mayTouch(a.box, b.box))
         return false;
+    const float tolerance = touchingDistance(a.box, b.box);
     const auto comesNear = [&](const SampledStroke& line, const SampledStroke& points) {
         for (size_t i = 1; i < line.points.size(); ++i) {
             for (const Point point : points.points) {
@@ -87,6 +90,12 @@ bool areTouching(const SampledStroke& a, const SampledStroke& b) {
         return false;
     };
     return comesNear(a, b) || comesNear(b, a);
+}
+
+bool mayTouch(const Box& a, const Box& b) {
+    const float tolerance = touchingDistance(a, b);
+    return a.left <= b.right + tolerance && b.left <= a.right + tolerance &&
+           a.top <= b.bottom + tolerance && b.top <= a.bottom + tolerance;
 }
 
 std::vector<Match> matchGlyphs(const Alphabet& alphabet, std::span<const SampledStroke> group,

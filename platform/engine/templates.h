@@ -24,6 +24,8 @@ struct SampledStroke {
 
 /// Whether they meet or nearly do.
 bool areTouching(const SampledStroke& a, const SampledStroke& b);
+/// False for strokes that can't touch, as their boxes tell.
+bool mayTouch(const Box& a, const Box& b);
 
 struct Glyph {
     std::string label;

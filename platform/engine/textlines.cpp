@@ -43,9 +43,10 @@ public:
     void goOn(size_t line, Point place) {
         constexpr float weight = 0.4F;  // of the new letter: it may lie high or low
         float y = place.y;
-        if (const auto end = endOf.find(line); end != endOf.end()) {
-            y = std::lerp(end->second->first, y, weight);
-            ends.erase(end->second);
+        endOf.resize(std::max(endOf.size(), line + 1), ends.end());
+        if (const auto end = endOf[line]; end != ends.end()) {
+            y = std::lerp(end->first, y, weight);
+            ends.erase(end);
         }
         endOf[line] = ends.insert({y, {line, place.x}});
     }
@@ -58,8 +59,8 @@ private:
     using Ends = std::multimap<float, Last>;
     using End = Ends::value_type;
 
-    Ends ends;  ///< lines by height
-    std::map<size_t, Ends::const_iterator> endOf;
+    Ends ends;                                ///< lines by height
+    std::vector<Ends::const_iterator> endOf;  ///< by line
 };
 
 bool isStraight(const Stroke& points) {
@@ -155,9 +156,12 @@ bool LineFinder::isOneLine() const {
 void LineFinder::joinTouching() {
     constexpr size_t neighbours = 4;
     constexpr size_t mostBetween = 2;  // strokes in the order of writing
-    std::vector<SampledStroke> strokes;
-    for (const Body& body : bodies)
-        strokes.emplace_back(unit.components[body.components.front()].points);
+    std::vector<std::optional<SampledStroke>> strokes(bodies.size());
+    const auto strokeOf = [&](size_t i) -> const SampledStroke& {
+        if (!strokes[i])
+            strokes[i].emplace(unit.components[bodies[i].components.front()].points);
+        return *strokes[i];
+    };
     std::vector<size_t> joinedTo(bodies.size());
     std::iota(joinedTo.begin(), joinedTo.end(), 0);
     const auto first = [&](size_t i) {
@@ -169,7 +173,7 @@ void LineFinder::joinTouching() {
         for (size_t k = i - std::min(i, neighbours); k < i; ++k) {
             const size_t a = bodies[k].components.front(), b = bodies[i].components.front();
             if (std::max(a, b) - std::min(a, b) <= mostBetween + 1 &&
-                areTouching(strokes[k], strokes[i]))
+                mayTouch(bodies[k].box, bodies[i].box) && areTouching(strokeOf(k), strokeOf(i)))
                 joinedTo[std::max(first(k), first(i))] = std::min(first(k), first(i));
         }
     }
