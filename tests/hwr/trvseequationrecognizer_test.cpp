@@ -29,9 +29,11 @@ protected:
 };
 
 /// Strokes that nobody has read yet, as an input method hands them over.
+InkField newInk(const nivu::List<InkItem>& strokes) {
+    return InkField::fromItemList(strokes, "#", Segment::baselineUndefined, Candidate::Terminal);
+}
 InkField newInk(const PenInk& ink) {
-    return InkField::fromItemList(support::strokes(ink), "#", Segment::baselineUndefined,
-                                  Candidate::Terminal);
+    return newInk(support::strokes(ink));
 }
 
 /// Text by a steady hand.
@@ -220,6 +222,32 @@ TEST_F(EquationRecognizer, TriesNoSymbolTwiceThatItCantRead) {
     SentItems::text.clear();
     EXPECT_EQ(recognizer->recognize(read).selectedLabel(), "?");
     EXPECT_EQ(SentItems::text, "![?]");
+}
+
+TEST_F(EquationRecognizer, ReadsAgainWhatComesBackAsNew) {
+    const InkField one = newInk(written("1", 50));
+    const InkField x = newInk(written("x", 80)).timeShifted(1000);
+    const InkField half = newInk(nivu::List<InkItem>{x.items().first()});
+    const struct {
+        const char* what;
+        InkField unread, field;
+        const char* sent;
+        const char* label;
+    } cases[] = {
+        {"all of it", x, one.grafted(x), "!~~~", "1x"},
+        {"alone", x, x, "!~~", "x"},
+        {"with more", half, one.grafted(x), "!~~~", "1x"},
+    };
+    for (const auto& c : cases) {
+        recognizer->recognize({});
+        recognizer->recognize(one);
+        const SentItems sent(engine());
+        SentItems::failures = 1;
+        EXPECT_EQ(recognizer->recognize(one.grafted(c.unread)).selectedLabel(), "1?") << c.what;
+        SentItems::text.clear();
+        EXPECT_EQ(recognizer->recognize(c.field).selectedLabel(), c.label) << c.what;
+        EXPECT_EQ(SentItems::text, c.sent) << c.what;
+    }
 }
 
 TEST_F(EquationRecognizer, SurvivesAnswersThatMakeNoSense) {

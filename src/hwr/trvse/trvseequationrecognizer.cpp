@@ -125,8 +125,7 @@ _kxReference* TRVSEEquationRecognizer::handle() const {
 InkField TRVSEEquationRecognizer::recognizePrivate(const InkField& field, bool mayRetry) {
     RunTimes times;
     InkDebug(Log::Engines) << *this << "updating :" << field;
-    const bool hasGrown = field.topLevelSegment().inkRange().contains(mSentRange);
-    const InkRange known = hasGrown ? mSentRange : InkRange();
+    const InkRange known = dropOutdatedInput(field);
     buildEquationInput(field);
     times.endPhase();
     recognizerEquationRun();
@@ -179,9 +178,22 @@ InkField TRVSEEquationRecognizer::recognizeUnread(const InkField& field, const I
     return result;
 }
 
-void TRVSEEquationRecognizer::buildEquationInput(const InkField& field) {
-    if (!field.topLevelSegment().inkRange().contains(mSentRange))
+InkRange TRVSEEquationRecognizer::dropOutdatedInput(const InkField& field) {
+    nivu::List<InkRange> others;
+    for (const Segment& symbol : field.segments(Candidate::Terminal)) {
+        if (symbol.selectedCandidate().label() != "?")
+            others.append(symbol.inkRange());
+    }
+    const InkRange readAgain = mUnreadRange.intersected(InkRange::unionOf(others));
+    mUnreadRange = mUnreadRange.substracted(readAgain);
+    const bool hasGrown = field.topLevelSegment().inkRange().contains(mSentRange);
+    const InkRange known = hasGrown ? mSentRange.substracted(readAgain) : InkRange();
+    if (!hasGrown || !readAgain.isEmpty())
         clear();
+    return known;
+}
+
+void TRVSEEquationRecognizer::buildEquationInput(const InkField& field) {
     const InkRange transient = field.tagRange(InkTag::Transient);
     for (const Segment& symbol : field.segments(Candidate::Terminal)) {
         const InkRange ink = symbol.inkRange();
