@@ -255,6 +255,14 @@ TEST_F(ShapeRecognizer, LosesNoStrokeToAnswersThatMakeNoSense) {
             [](Reference, Reference, int32_t) -> Reference { return nullptr; };
         check("no reading", "?()");
     }
+    {
+        support::EngineHook hook;
+        hook.operations<ShapeDocumentInterface>(engine()).addStroke =
+            [](Reference, Reference, const float*, int32_t, const float*, int32_t, int32_t) {
+                return false;
+            };
+        check("refused strokes", "");
+    }
     support::EngineHook hook;
     hook.operations<ShapeSegmentInterface>(engine()).ink = [](Reference, Reference, int32_t,
                                                               _kxShapeInk* target) {

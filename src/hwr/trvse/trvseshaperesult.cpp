@@ -120,8 +120,10 @@ InkField TRVSEShape::buildField(const InkField& input) const {
     InkField result = InkField::fromCandidate(drawing);
     // Should the engine leave ink out, it stays with the drawing.
     nivu::List<InkRange> ink = {result.topLevelSegment().inkRange(), frozen};
-    for (const InkItem& stroke : mSentStrokes)
-        ink.append(stroke);
+    for (const InkItem& item : input.items()) {
+        if (item.is(InkItem::Stroke))
+            ink.append(item);
+    }
     Segment whole = result.topLevelSegment();
     whole.setInkRange(InkRange::unionOf(ink));
     result.setTopLevelSegment(whole);
