@@ -298,7 +298,7 @@ TEST_F(InkIndexer, FindsNothingOutsideTheField) {
     auto& occurrences = hook.operations<Occurrences>(engine());
     occurrences.inputRange = [](Reference, Reference, _kxInputRange* range) {
         if (range->elements)
-            *range->elements = {0, moved, moved, 0, static_cast<int16_t>(3 - moved), 0};
+            *range->elements = {1, moved, moved, 1, static_cast<int16_t>(3 - moved), 0};
         range->count = 1;
         return true;
     };

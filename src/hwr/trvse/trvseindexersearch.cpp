@@ -202,8 +202,6 @@ void TRVSEIndexer::appendInkOf(InkRange& ink, const _kxRangeElement& element) co
                                          IntegerRange(element.lastComponent, element.lastItem)}));
         return;
     }
-    if (element.firstUnit != 0 || element.lastUnit != 0)
-        return;
     const int first = std::max<int>(element.firstComponent, 0);
     const int last = std::min<int>(element.lastComponent, mComponents.size() - 1);
     for (int i = first; i <= last; ++i) {
