@@ -40,14 +40,15 @@ const InkItem& eightStroke() {
 }
 
 /// Lists the tags that have a name.
-void logTags(const nivu::List<Analyzer::AnalyzerTagName>& tags,
+void logTags(const TRVSEAnalyzer& analyzer, const nivu::List<Analyzer::AnalyzerTagName>& tags,
              const nivu::List<InkRange>& ranges) {
     constexpr const char* names[] = {"",        "  Text",     "  NonText", "  Underline",
                                      "  Shape", "  TableLine"};
-    InkDebug(Log::Engines) << (tags.isEmpty() ? "empty tag list returned" : "tag list (extract) :");
+    InkDebug(Log::Engines) << analyzer
+                           << (tags.isEmpty() ? "empty tag list returned" : "tag list (extract) :");
     for (int i = 0; i < tags.size(); ++i) {
         if (tags[i] != Analyzer::NoTag)
-            InkDebug(Log::Engines) << names[tags[i]] << ranges[i];
+            InkDebug(Log::Engines) << analyzer << names[tags[i]] << ranges[i];
     }
 }
 
@@ -115,7 +116,7 @@ void TRVSEAnalyzer::analyze(const InkField& field, nivu::List<AnalyzerTagName>& 
     ranges.extend(foundRanges);
     if (!Log::isActive(Log::Engines))
         return;
-    logTags(found, foundRanges);
+    logTags(*this, found, foundRanges);
     times.endPhase();
     times.log(*this, "analyze", mRunCount, true);
     ++mRunCount;
