@@ -73,42 +73,20 @@ private:
     std::vector<Part> parts;
 };
 
-/// What the engine makes of a line of the text.
+/// A line that the engine sees.
 struct SeenLine {
-    int home = -1;          ///< the line with most of its ink, -1 when all is left out
-    bool isAtHome = false;  ///< not mostly elsewhere
-    InkRange leftOut;
+    InkRange ink;    ///< whose place the engine knows
+    InkRange typed;  ///< what else it puts there, and the ink again
+    // Of the lines of the text that it stands for; -1 when it is new
+    int firstNumber = -1;
+    int lastNumber = -1;
 };
 
-SeenLine seenLineOf(const InkRange& line, const LineFinder& seen) {
-    std::map<int, int> counts;
-    SeenLine result;
-    for (const ItemRange& range : line.ranges()) {
-        const int part = seen.lineOf(range);
-        if (part == -1)
-            result.leftOut.append(range);
-        else
-            ++counts[part];
-    }
-    const auto most = std::ranges::max_element(counts, {}, [](const auto& c) { return c.second; });
-    if (most != counts.end()) {
-        result.home = most->first;
-        result.isAtHome = most->second + result.leftOut.rangeCount() > line.rangeCount() / 2;
-    }
-    return result;
-}
-
-/// The numbers of the first and the last line of the text that a line stands for.
-struct LineNumbers {
-    int first = -1;
-    int last = -1;
-};
-
-/// A line of the text that the engine can't place or did not see.
+/// A line of the text without ink whose place the engine knows.
 struct UndersizedLine {
     InkRange ink;
     int number;
-    int lineAbove;  ///< the lowest one that the engine sees of those before it in the text, or -1
+    int lineAbove;  ///< the lowest seen line with text from before this one, or -1
 };
 
 /// Lines from top to bottom. The value of a line that the text has is its number; new lines follow
@@ -118,39 +96,40 @@ struct ValuedLines {
     nivu::List<float> values;
 };
 
-/// Finds the places of undersized lines among those that the engine sees.
+/// Puts undersized lines in their places among those that the engine sees.
 class LineMerge {
 public:
     explicit LineMerge(const nivu::List<UndersizedLine>& undersized) : undersized(undersized) {}
 
-    /// The next line that the engine sees.
-    void add(InkRange line, LineNumbers numbers);
+    /// Lines come from top to bottom.
+    void add(const SeenLine& line);
     ValuedLines finished();
 
 private:
+    int undersizedPartOf(const SeenLine& line, int& end) const;
     void addUndersized(int end);
-    void append(const InkRange& line, const LineNumbers& numbers);
-    int undersizedPartOf(const InkRange& line, bool isNew, int& end) const;
+    void append(const InkRange& line, int firstNumber, int lastNumber);
 
-    ValuedLines lines;
     const nivu::List<UndersizedLine> undersized;
     int next = 0;       ///< undersized line
-    int seenCount = 0;  ///< lines added so far
+    int seenCount = 0;  ///< seen lines added so far
+    ValuedLines lines;
     int last = -1;      ///< number of the last line that the text has
     float step = 0.5f;  ///< from there to the next new line
 };
 
-void LineMerge::add(InkRange line, LineNumbers numbers) {
+void LineMerge::add(const SeenLine& line) {
     int end = undersized.size();
-    const int part = undersizedPartOf(line, numbers.first == -1, end);
-    addUndersized(part == -1 ? end : part);
-    if (part != -1) {
+    const int part = undersizedPartOf(line, end);
+    if (part == -1) {
+        addUndersized(end);
+        append(line.ink, line.firstNumber, line.lastNumber);
+    } else {
+        addUndersized(part);
         InkDebug(nivu::Log::Inputs) << "Appending closest undersized line at index" << part;
-        line.append(undersized[part].ink);
-        numbers = {undersized[part].number, undersized[part].number};
-        next = part + 1;
+        const UndersizedLine& other = undersized[next++];
+        append(line.ink.united(other.ink), other.number, other.number);
     }
-    append(line, numbers);
     ++seenCount;
 }
 
@@ -159,48 +138,54 @@ ValuedLines LineMerge::finished() {
     return lines;
 }
 
-void LineMerge::addUndersized(int end) {
-    for (; next < end; ++next) {
-        InkDebug(nivu::Log::Inputs) << "Appending undersized line at index" << next;
-        append(undersized[next].ink, {undersized[next].number, undersized[next].number});
-    }
-}
-
-void LineMerge::append(const InkRange& line, const LineNumbers& numbers) {
-    lines.ranges.append(line);
-    if (numbers.first == -1) {
-        lines.values.append(static_cast<float>(last) + step);
-        step *= 1.5f;
-    } else {
-        lines.values.append(static_cast<float>(numbers.first));
-        last = numbers.last;
-        step = 0.5f;
-    }
-}
-
-/// The undersized line beside a new one, -1 when there is none. Those before `end` lie above.
-int LineMerge::undersizedPartOf(const InkRange& line, bool isNew, int& end) const {
-    const nivu::Rect box = line.boundingRect();
+/// The undersized line that a new one goes on, -1 when there is none. Those before `end` lie above.
+int LineMerge::undersizedPartOf(const SeenLine& line, int& end) const {
+    const nivu::Rect box = line.ink.boundingRect();
     int nearest = -1;
     float nearestDistance = 0;
+    int lastTyped = -1;
     for (int i = next; i < undersized.size(); ++i) {
         const InkRange& other = undersized[i].ink;
         const nivu::Rect otherBox = other.boundingRect();
-        const bool isPlaced = !other.is(InkItem::StringHolder);
+        const bool isTyped = other.is(InkItem::StringHolder);  // lies nowhere
         if (undersized[i].lineAbove >= seenCount ||
-            (isPlaced && otherBox.getTop() > box.getBottom())) {
+            (!isTyped && otherBox.getTop() > box.getBottom())) {
             end = i;
             break;
         }
-        if (!isNew || !isPlaced || otherBox.getBottom() < box.getTop())
-            continue;
-        const float distance = std::abs(other.barycenter().y() - line.barycenter().y());
-        if (nearest == -1 || distance < nearestDistance) {
-            nearest = i;
-            nearestDistance = distance;
+        if (line.firstNumber != -1)
+            continue;  // lines of the text stay apart
+        if (isTyped) {
+            if (other.intersects(line.typed))
+                lastTyped = i;
+        } else if (otherBox.getBottom() >= box.getTop()) {
+            const float distance = std::abs(other.barycenter().y() - line.ink.barycenter().y());
+            if (nearest == -1 || distance < nearestDistance) {
+                nearest = i;
+                nearestDistance = distance;
+            }
         }
     }
-    return nearest;
+    return nearest == -1 ? lastTyped : nearest;
+}
+
+void LineMerge::addUndersized(int end) {
+    for (; next < end; ++next) {
+        InkDebug(nivu::Log::Inputs) << "Appending undersized line at index" << next;
+        append(undersized[next].ink, undersized[next].number, undersized[next].number);
+    }
+}
+
+void LineMerge::append(const InkRange& line, int firstNumber, int lastNumber) {
+    lines.ranges.append(line);
+    if (firstNumber == -1) {
+        lines.values.append(static_cast<float>(last) + step);
+        step *= 1.5f;
+    } else {
+        lines.values.append(static_cast<float>(firstNumber));
+        last = lastNumber;
+        step = 0.5f;
+    }
 }
 
 bool hasOversizedStroke(const InkField& field, float height) {
@@ -211,17 +196,57 @@ bool hasOversizedStroke(const InkField& field, float height) {
            });
 }
 
-/// The lines that the engine sees, but for those of ink whose place it does not know.
-nivu::List<InkRange> textLines(Recognizer& recognizer, const InkField& field,
+/// The lines that the engine sees, without those of unplaced ink only.
+nivu::List<SeenLine> seenLines(Recognizer& recognizer, const InkField& field,
                                const InkRange& unplaced) {
     nivu::List<Recognizer::HwrTagName> names;
     nivu::List<InkRange> ranges;
     recognizer.tag(recognizer.autoTagAlien(field), names, ranges);
-    nivu::List<InkRange> lines;
-    for (int i = 0; i < ranges.size(); ++i)
-        if (names[i] == Recognizer::TextLine && !unplaced.contains(ranges[i]))
-            lines.append(ranges[i]);
+    nivu::List<SeenLine> lines;
+    for (int i = 0; i < ranges.size(); ++i) {
+        const InkRange placed = ranges[i].substracted(unplaced);
+        if (names[i] == Recognizer::TextLine && !placed.isEmpty())
+            lines.append({placed, ranges[i]});
+    }
     return lines;
+}
+
+/// Gives each line of the text to the seen line that has most of its ink, with all that the engine
+/// left out. Returns the lines that remain.
+nivu::List<UndersizedLine> matchLines(const nivu::List<InkRange>& text,
+                                      nivu::List<SeenLine>& seen) {
+    nivu::List<InkRange> seenInk;
+    for (const SeenLine& line : seen)
+        seenInk.append(line.ink);
+    const LineFinder finder(seenInk);
+    nivu::List<UndersizedLine> undersized;
+    int lowest = -1;
+    for (int number = 0; number < text.size(); ++number) {
+        const InkRange& line = text[number];
+        std::map<int, int> pieceCounts;
+        InkRange leftOut;
+        for (const ItemRange& range : line.ranges()) {
+            const int place = finder.lineOf(range);
+            if (place == -1)
+                leftOut.append(range);
+            else
+                ++pieceCounts[place];
+        }
+        if (pieceCounts.empty()) {
+            undersized.append({line, number, lowest});
+            continue;
+        }
+        const auto [place, count] = *std::ranges::max_element(
+            pieceCounts, {}, [](const auto& pieces) { return pieces.second; });
+        lowest = std::max(lowest, place);
+        SeenLine& home = seen[place];
+        home.ink.append(leftOut);
+        if (count + leftOut.rangeCount() > line.rangeCount() / 2) {
+            home.firstNumber = home.firstNumber == -1 ? number : home.firstNumber;
+            home.lastNumber = number;
+        }
+    }
+    return undersized;
 }
 
 ValuedLines findLines(Recognizer& recognizer, InkField field, bool isOversized) {
@@ -233,31 +258,10 @@ ValuedLines findLines(Recognizer& recognizer, InkField field, bool isOversized) 
         layout.setModifiers(layout.modifiers() | InkLayout::NoAddChar);
         field.setInkLayout(layout);
     }
-    nivu::List<InkRange> seen = textLines(recognizer, field, unplaced);
-    const LineFinder finder(seen);
-
-    // The lines of the text keep together, whatever the engine left out of them.
-    std::vector<LineNumbers> numbers(seen.vector().size());
-    nivu::List<UndersizedLine> undersized;
-    const nivu::List<InkRange> existing = field.lineRangesFromLineBreaks();
-    int lowest = -1;
-    for (int i = 0; i < existing.size(); ++i) {
-        const SeenLine line = seenLineOf(existing[i], finder);
-        if (line.home == -1) {
-            undersized.append({existing[i], i, lowest});
-            continue;
-        }
-        seen[line.home].append(line.leftOut);
-        lowest = std::max(lowest, line.home);
-        if (line.isAtHome) {
-            LineNumbers& own = numbers[static_cast<size_t>(line.home)];
-            own = {own.first == -1 ? i : own.first, i};
-        }
-    }
-
-    LineMerge lines(undersized);
-    for (int i = 0; i < seen.size(); ++i)
-        lines.add(seen[i], numbers[static_cast<size_t>(i)]);
+    nivu::List<SeenLine> seen = seenLines(recognizer, field, unplaced);
+    LineMerge lines(matchLines(field.lineRangesFromLineBreaks(), seen));
+    for (const SeenLine& line : seen)
+        lines.add(line);
     return lines.finished();
 }
 

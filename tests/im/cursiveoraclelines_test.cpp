@@ -257,6 +257,8 @@ TEST(CursiveOracleLines, NewInkGoesToTheLineWhereItLies) {
         // Typed text has no place
         {"T", 1, {"T0"}, {0}, "T?"},
         {"T", 1, {"0", "T"}, {0.5}, "T\n?"},
+        {"T\nU", 1, {"TU0"}, {1}, "T\nU?"},
+        {"T\nUa", 2, {"TU0", "a1"}, {0, 1}, "T?\nUa?"},
         {"a\nT\nb\nU", 1, {"a", "b0"}, {2}, "a\nT\nb?\nU"},
         {"Ta\nU\nb", 2, {"a0", "1", "b"}, {0, 1.5}, "Ta?\nU\n?\nb"},
     };
