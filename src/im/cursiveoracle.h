@@ -34,6 +34,9 @@ protected:
 
 private:
     class FieldWriter;
+
+    /// Whether the lines are those that the text has, and nobody looks for others.
+    static bool keepsLines(const InkLayout& layout);
 };
 
 }  // namespace kx

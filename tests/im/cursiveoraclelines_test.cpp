@@ -389,6 +389,52 @@ TEST(CursiveOracleLines, NoStrokeIsEverLost) {
     }
 }
 
+TEST(CursiveOracleLines, NewInkLeavesTheTextAsItIs) {
+    const InputMethodConfig config;
+    std::mt19937 random(1);
+    const auto upTo = [&](int last) { return std::uniform_int_distribution<int>(0, last)(random); };
+    for (int run = 0; run < 1000; ++run) {
+        std::string text;
+        std::vector<std::string> lines;
+        bool isLineOpen = false;
+        for (char letter = 'a'; letter < 'm'; ++letter) {
+            const char sign = " \n\n"[upTo(3)];
+            if (sign)
+                text += sign;
+            isLineOpen = isLineOpen && sign != '\n';
+            if (!isLineOpen)
+                lines.emplace_back();
+            isLineOpen = true;
+            text += letter;
+            lines.back() += letter;
+        }
+        text += upTo(1) ? "\n" : "";
+
+        const int strokeCount = upTo(4);
+        Values values;
+        for (int i = 0; i < strokeCount; ++i) {
+            const int line = upTo(static_cast<int>(lines.size()) - 1);
+            lines[static_cast<size_t>(line)] += static_cast<char>('0' + i);
+            values.append(static_cast<float>(line));
+        }
+        const Writing writing(text, strokeCount);
+        Oracle oracle(config, writing.field, writing.lines(lines));
+        ASSERT_EQ(oracle.context->pendingStrokeLines.vector(), values.vector()) << text;
+
+        const InkField result = oracle.fieldFor(strokeCount);
+        const nivu::List<Segment> words = result.segments();
+        const nivu::List<int> numbers = InkField::lineNumbers(words);
+        for (int i = 0; i < words.size(); ++i)
+            for (int k = 0; k < strokeCount; ++k)
+                if (words[i].inkRange().intersects(writing.inks.at(static_cast<char>('0' + k)))) {
+                    EXPECT_EQ(static_cast<float>(numbers[i]), values[k]) << text;
+                }
+        std::string label = labelOf(result);
+        std::erase(label, '?');
+        ASSERT_EQ(label, text);
+    }
+}
+
 TEST(CursiveOracleLines, CostsGrowWithTheTextAndNotWithItsSquare) {
     const InputMethodConfig config;
     const auto bytesFor = [&](int lineCount, int linesAtOnce) {

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include "ink/inkrange.h"
+
+namespace kx {
+
+/// Says on which of some lines ink lies.
+class LineFinder {
+public:
+    explicit LineFinder(const nivu::List<InkRange>& lines);
+
+    /// The first line that holds all of it, -1 when none does.
+    int lineOf(const ItemRange& ink) const;
+    /// By height. Typed text lies nowhere: its lines are near only when there are no others.
+    int lineNearTo(const nivu::Rect& box) const;
+
+private:
+    using Part = std::pair<const ItemRange*, int>;  ///< a piece of ink and its line
+
+    const nivu::List<InkRange> lines;
+    std::vector<Part> parts;  ///< in the order of their items
+};
+
+}  // namespace kx
