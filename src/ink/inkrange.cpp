@@ -89,7 +89,8 @@ const ItemRange* lastWithInk(const nivu::List<ItemRange>& ranges) {
 
 }  // namespace
 
-InkRange::InkRange(const ItemRange& range) : InkRange(nivu::List<ItemRange>{range}) {}
+InkRange::InkRange(const ItemRange& range)
+    : InkRange(nivu::List<ItemRange>(std::vector(1, range))) {}
 
 InkRange::InkRange(const InkItem& item) : InkRange(ItemRange(item)) {}
 
