@@ -100,12 +100,13 @@ nivu::List<Segment> strokesInTimeOrder(nivu::List<ItemRange> strokes) {
     std::ranges::stable_sort(strokes, {},
                              [](const ItemRange& stroke) { return stroke.item().timeStamp(); });
     nivu::List<Segment> segments;
+    segments.reserve(strokes.size());
+    const InkItem* last = nullptr;
     for (const ItemRange& stroke : strokes) {
-        const bool goesOn =
-            !segments.isEmpty() && segments.last().inkRange().rangeAt(0).item() == stroke.item();
-        if (!goesOn)
+        if (!last || !(*last == stroke.item()))
             segments.append(Segment());
         segments.last().append(stroke);
+        last = &stroke.item();
     }
     return segments;
 }

@@ -390,16 +390,18 @@ void TRVSERecognizer::disableCharacters(const nivu::String& characters) {
 void TRVSERecognizer::recognizerRun() {
     if (!(id == oracleId) && serializeInput(handle(), mInput.get(), mRunCount))
         InkDebug(Log::Engines) << *this << "Input serialized as number" << mRunCount;
+    engineapi::call<&engineapi::SourceInterface::setSource>(handle(), mRecognizer.get(),
+                                                            mInput.get());
     run(mRecognizer.get(), notifyRecognizerProgressFunc, "run;;");
 }
 
 void TRVSERecognizer::taggerRun() {
+    engineapi::call<&engineapi::SourceInterface::setSource>(handle(), mTagger.get(), mInput.get());
+    InkDebug(Log::Engines) << *this << "(tagger) setSource" << mEngine->errorString();
     run(mTagger.get(), notifyTaggerProgressFunc, "(tagger) run;;");
 }
 
 void TRVSERecognizer::run(_kxReference* target, kxProgressCallback* progress, const char* logText) {
-    engineapi::call<&engineapi::SourceInterface::setSource>(handle(), target, mInput.get());
-    InkDebug(Log::Engines) << *this << "setSource" << mEngine->errorString();
     const nivu::TimeStamp start;
     engineapi::call<&engineapi::RunInterface::run>(handle(), target, progress, this);
     InkDebug(Log::Runs) << *this << logText << start.elapsed() << ";ms" << mEngine->errorString();

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <span>
 #include <utility>
 
 #include "hwr/trvengine.h"
@@ -125,9 +126,10 @@ private:
         }
         if (!tagging)
             addHolder();
+        const std::span selected(&reading, 1);
         addEntry(parts.guideBoxes, character, {}, ByInk);
-        addEntry(parts.strings, character, {reading}, parts.kind);
-        addEntry(parts.characters, character, {reading}, parts.kind);
+        addEntry(parts.strings, character, selected, parts.kind);
+        addEntry(parts.characters, character, selected, parts.kind);
         addEntry(parts.freezingCharacters, character, character.candidates(), parts.kind);
     }
 
@@ -135,6 +137,10 @@ private:
         const bool isCircled = reading.label().firstChar().isCircledCharacter();
         Parts parts;
         for (const ItemRange& range : character.inkRange().ranges()) {
+            if (tagging && range.is(InkItem::Stroke)) {  // its line is wanted, whatever it reads
+                addStroke(range);
+                continue;
+            }
             const InkRange ink(range);
             const bool isHolder = range.is(InkItem::StringHolder);
             const bool isBox = range.is(InkItem::CharBox);
@@ -158,12 +164,18 @@ private:
             } else if (isKnown && freezing.intersects(ink)) {
                 take(range, parts.freezingCharacters, KnownCharacter);
                 parts.kind = Character;
-            } else if (range.is(InkItem::Stroke) && !range.isEmpty()) {
-                line.hasStrokes = true;
-                waitingStrokes.append(range);
+            } else if (range.is(InkItem::Stroke)) {
+                addStroke(range);
             }
         }
         return parts;
+    }
+
+    void addStroke(const ItemRange& range) {
+        if (range.isEmpty())
+            return;
+        line.hasStrokes = true;
+        waitingStrokes.append(range);
     }
 
     void take(const ItemRange& range, InkRange& part, Group group) {
@@ -191,21 +203,20 @@ private:
     }
 
     void addEntry(const InkRange& ink, const Segment& character,
-                  const nivu::List<Candidate>& candidates, InputKind kind) {
+                  std::span<const Candidate> candidates, InputKind kind) {
         if (ink.isEmpty())
             return;
         Segment segment = character.withoutCandidates();
         segment.setInkRange(ink);
         for (const Candidate& candidate : candidates)
             segment.append(candidate);
-        segment.select(std::min(character.selectedIndex(), candidates.size() - 1));
+        segment.select(std::min(character.selectedIndex(), segment.candidates().size() - 1));
         output.append({segment, kind});
     }
 
     void flush() {
-        for (const Segment& stroke : strokesInTimeOrder(waitingStrokes))
+        for (const Segment& stroke : strokesInTimeOrder(std::exchange(waitingStrokes, {})))
             output.append({stroke});
-        waitingStrokes.clear();
     }
 
     void writeUnit() {
