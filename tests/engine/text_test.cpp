@@ -234,6 +234,7 @@ TEST_F(TextRecognition, ReadsWhatThePenWrites) {
         bool joined = false;
     } cases[] = {
         {"en_US-ak-cur", "a"},
+        {"en_US-ak-cur", "o"},  // no circle around nothing
         {"en_US-ak-cur", "The quick brown fox jumps over a lazy dog"},
         {"en_US-ak-cur", "PACK MY BOX WITH FIVE DOZEN LIQUOR JUGS"},
         {"en_US-ak-cur", "0123456789 (a+b)/2 = c-d; [x] {y} <z> 5%"},
