@@ -145,6 +145,7 @@ private:
     bool addStroke(const InkItem& item, const IntegerRange& range);
     void addString(const nivu::String& label);
     void addCharacter(const nivu::List<ScoredLabel>& readings, const nivu::Rect& box);
+    void addAlienCharacter(const Segment& segment);
 
     // Runs
     void recognizerRun();

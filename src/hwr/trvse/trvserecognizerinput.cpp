@@ -342,14 +342,11 @@ void TRVSERecognizer::buildInputUnit(nivu::List<InputInfo>& entries, uint32_t un
             record(ink, InkItem::StringHolder);
         } else if (segment.is(InkItem::CharBox) || kind == Character || kind == AlienCharacter) {
             const bool isSpace = reading.isSpace();
-            if (kind == AlienCharacter && !isWritable(reading)) {
-                addCharacter({{alienPlaceholder}}, alienBox(segment));
-                InkDebug(Log::Engines) << *this << alienPlaceholder << "(1.0) standing for"
-                                       << reading.label().firstChar();
-            } else {
+            if (kind == AlienCharacter && !isWritable(reading))
+                addAlienCharacter(segment);
+            else
                 addCharacter(readingsOf(segment.candidates()),
                              isSpace ? nivu::Rect() : ink.boundingRect());
-            }
             record(isSpace ? InkRange() : ink, InkItem::CharBox);
         } else {
             for (const ItemRange& range : ink.ranges()) {
@@ -435,6 +432,16 @@ void TRVSERecognizer::addString(const nivu::String& label) {
 void TRVSERecognizer::addCharacter(const nivu::List<ScoredLabel>& readings, const nivu::Rect& box) {
     sendCharacter<&TextInputInterface::addCharacter>(handle(), mInput.get(), readings, box);
     InkDebug(Log::Engines) << *this << "addCharacter" << box << readings << mEngine->errorString();
+}
+
+void TRVSERecognizer::addAlienCharacter(const Segment& segment) {
+    const nivu::Rect box = alienBox(segment);
+    sendCharacter<&TextInputInterface::addCharacter>(handle(), mInput.get(), {{alienPlaceholder}},
+                                                     box);
+    InkDebug(Log::Engines) << *this << "addCharacter" << box << alienPlaceholder
+                           << "(1.0) standing for"
+                           << segment.selectedCandidate().label().firstChar()
+                           << mEngine->errorString();
 }
 
 }  // namespace kx
