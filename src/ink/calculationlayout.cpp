@@ -19,10 +19,17 @@ void restoreButIndex(CalculationData& data, const CalculationPlacement& saved) {
     data.rectIndex = index;
 }
 
+nivu::Rect emptyBox(const CalculationData& data) {
+    return nivu::Rect(data.transform.getXTranslation(), data.transform.getYTranslation(), 0, 0);
+}
+
 nivu::Rect measure(CalculationData& data, const Parts& parts, int index) {
-    data.bounds = nivu::Rect();
+    const nivu::Rect empty = emptyBox(data);
+    data.bounds = empty;
     if (index < parts.size())
         boundCalculationFunc(0, parts[index], &data);
+    if (data.bounds.isNull())
+        data.bounds = empty;
     return data.bounds;
 }
 
@@ -87,7 +94,7 @@ bool isOperator(const nivu::String& label) {
 void boundTerminal(CalculationData& data, const nivu::String& label, const Level& at) {
     const bool hasRect = data.rectIndex >= 0 && data.rectIndex < data.rects.size();
     const int length = label.length();
-    nivu::Rect box(at.pen, at.baseline, 0, 0);
+    nivu::Rect box = emptyBox(data);
     float next = at.pen;
     if (hasRect) {
         nivu::Rect glyph = data.rects[data.rectIndex];

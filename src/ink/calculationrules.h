@@ -27,6 +27,9 @@ void place(CalculationData& data, float unit, float pen, float baseline);
 /// Puts back a saved placement, but for the rectangles used since.
 void restoreButIndex(CalculationData& data, const CalculationPlacement& saved);
 
+/// Where the next node goes, without room.
+nivu::Rect emptyBox(const CalculationData& data);
+
 /// Measures one part; a missing one, or one that is no calculation, takes no room.
 nivu::Rect measure(CalculationData& data, const Parts& parts, int index);
 /// The same from a placement that the record does not keep. Its rectangles stay used.

@@ -70,13 +70,14 @@ private:
 };
 
 nivu::Rect Layout::layOut(int index) {
+    const nivu::Rect empty = emptyBox(data);
     if (index >= parts.size())
-        return nivu::Rect(data.transform.getXTranslation(), data.transform.getYTranslation(), 0, 0);
+        return empty;
     const Segment part = parts[index].beautified(0, fontifyCalculationFunc, &data);
     laidOut.append(part);
     const InkRange partInk = part.inkRange();
     ink.append(partInk);
-    return partInk.boundingRect();
+    return partInk.isEmpty() ? empty : partInk.boundingRect();
 }
 
 void Layout::row() {

@@ -171,6 +171,41 @@ TEST(CalculationLayout, MissingRectanglesAndPartsTakeNoRoom) {
     EXPECT_EQ(boxesOf(typeset)[0].getWidth(), 10);
 }
 
+TEST(CalculationLayout, StaysInPlaceAroundWhatIsMissing) {
+    Calculation c;
+    const Segment nothing = c.node(Candidate::HorizontalPair, {});
+    const Segment unnamed = Segment::fromLabel("", Candidate::Terminal);
+    const struct {
+        const char* what;
+        Segment node;
+        nivu::List<Rect> boxes;  // of what is not missing
+    } cases[] = {
+        {"empty fence",
+         c.node(Candidate::Fence, {c.terminal("("), nothing, c.terminal(")")}),
+         {{500, 98, 10, 4}, {512, 98, 10, 4}}},
+        {"root without a radicand",
+         c.node(Candidate::Sqrt, {c.terminal("√")}),
+         {{500, 94, 15, 10}}},
+        {"power of nothing",
+         c.node(Candidate::Superscript, {nothing, c.terminal("2")}),
+         {{501, 97.5f, 5, 5}}},
+        {"index of an unnamed symbol",
+         c.node(Candidate::Subscript, {unnamed, c.terminal("2")}),
+         {{501, 100, 5, 5}}},
+    };
+    for (const auto& test : cases) {
+        kx::CalculationData data;
+        data.transform = nivu::Transform(10, 10, 500, 100);
+        data.rects = glyphs(3);
+        const Segment typeset = test.node.beautified(0, kx::fontifyCalculationFunc, &data);
+        nivu::List<Rect> boxes;
+        for (const Segment& terminal : typeset.segmentsOfType(Candidate::Terminal))
+            if (!terminal.isEmpty())
+                boxes.append(terminal.inkRange().boundingRect());
+        EXPECT_EQ(boxes, test.boxes) << test.what;
+    }
+}
+
 TEST(Formatter, FitsACalculationIntoItsFrame) {
     Calculation c;
     const InkField field = InkField::fromSegment(
