@@ -46,12 +46,6 @@ nivu::String labelOf(const Parts& parts, int index) {
     return index < parts.size() ? parts[index].selectedCandidate().label() : nivu::String();
 }
 
-bool isIntegral(const nivu::String& label) {
-    return label == nivu::Char::integralSign || label == nivu::Char::dblIntegralSign ||
-           label == nivu::Char::tplIntegralSign || label == nivu::Char::surfIntegralSign ||
-           label == nivu::Char::dblSurfIntegralSign || label == nivu::Char::tplSurfIntegralSign;
-}
-
 LimitUnits underscriptUnits(const Parts& parts, const Level& level) {
     const bool isBar = labelOf(parts, 1) == "-";
     const bool isLimit = labelOf(parts, 0) == "lim";
@@ -166,7 +160,7 @@ void boundIntegral(CalculationData& data, const Parts& parts, const Level& at) {
 }
 
 void boundSubSuperscript(CalculationData& data, const Parts& parts, const Level& at) {
-    if (isIntegral(labelOf(parts, 0)))
+    if (QUPRAUtil::isIntegral(labelOf(parts, 0)))
         return boundIntegral(data, parts, at);
     const nivu::Rect base = measure(data, parts, 0);
     const float pen = base.getRight() + 0.5f * at.space;

@@ -37,7 +37,6 @@ nivu::Rect measureAt(CalculationData& data, const Parts& parts, int index, float
                      float baseline);
 
 nivu::String labelOf(const Parts& parts, int index);
-bool isIntegral(const nivu::String& label);
 
 /// The unit sizes of a part and of what stands under or over it.
 struct LimitUnits {

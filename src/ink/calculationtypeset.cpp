@@ -2,6 +2,7 @@
 #include <cfloat>
 
 #include "ink/calculationrules.h"
+#include "ink/quprautil.h"
 
 namespace kx {
 
@@ -105,7 +106,7 @@ void Layout::subscript() {
 }
 
 void Layout::subSuperscript() {
-    if (isIntegral(labelOf(parts, 0)))
+    if (QUPRAUtil::isIntegral(labelOf(parts, 0)))
         return integral();
     const nivu::Rect base = layOut(0);
     const float pen = base.getRight() + 0.5f * at.space;

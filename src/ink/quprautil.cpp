@@ -95,6 +95,11 @@ QUPRAUtil::Character QUPRAUtil::getStaticInformationsFor(Char character) {
             symbol->type, symbol->alternateType, symbol->category};
 }
 
+bool QUPRAUtil::isIntegral(const String& label) {
+    const Symbol* symbol = label.length() == 1 ? find(label.firstChar()) : nullptr;
+    return symbol && symbol->type == Integral;
+}
+
 String QUPRAUtil::convertLatexFunction(const String& name) {
     const Function* found = std::ranges::find(functions, name.string(), &Function::name);
     return found == std::end(functions) ? name : String(found->latex);

@@ -72,6 +72,8 @@ public:
     static bool hasInformationsFor(const nivu::String& text);
     /// An empty record when the character is unknown.
     static Character getStaticInformationsFor(nivu::Char character);
+    /// Whether the label is one of the integral signs, and nothing else.
+    static bool isIntegral(const nivu::String& label);
 
     /// The command of a function name such as "cos"; any other text comes back unchanged.
     static nivu::String convertLatexFunction(const nivu::String& name);

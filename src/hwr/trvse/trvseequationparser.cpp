@@ -76,16 +76,6 @@ float metricOfPair(const std::array<NodeInfo, 2>& pair, Metric metric, int leadi
                                      : pair[firstLeads ? 0 : 1].*metric.value;
 }
 
-bool isIntegral(const nivu::String& label) {
-    for (const nivu::Char sign : {nivu::Char::integralSign, nivu::Char::surfIntegralSign,
-                                  nivu::Char::dblIntegralSign, nivu::Char::dblSurfIntegralSign,
-                                  nivu::Char::tplIntegralSign, nivu::Char::tplSurfIntegralSign}) {
-        if (label == nivu::String(sign))
-            return true;
-    }
-    return false;
-}
-
 }  // namespace
 
 /// A node of the engine's tree and the items that it speaks of.
@@ -360,7 +350,7 @@ bool TRVSEEquationParser::parseUnderOverscriptRule(Construct& limited, NodeInfo&
         return false;
     const nivu::Rect sign = limited.at(0).inkRange().boundingRect();
     const bool hasLimitsBeside =
-        isIntegral(limited.label(0)) &&
+        QUPRAUtil::isIntegral(limited.label(0)) &&
         limited.at(1).inkRange().barycenter().y() < sign.getY() + sign.getHeight() &&
         limited.at(2).inkRange().barycenter().y() > sign.getY();
     if (hasLimitsBeside)
