@@ -349,10 +349,11 @@ void TRVSERecognizer::buildInputUnit(nivu::List<InputInfo>& entries, uint32_t un
                              isSpace ? nivu::Rect() : ink.boundingRect());
             record(isSpace ? InkRange() : ink, InkItem::CharBox);
         } else {
+            const bool isOnePiece = ink.rangeCount() == 1 && ink.rangeAt(0).rangeCount() == 1;
             for (const ItemRange& range : ink.ranges()) {
                 for (const IntegerRange& points : range.ranges()) {
                     if (addStroke(range.item(), points))
-                        record(ItemRange(range.item(), points), InkItem::Stroke);
+                        record(isOnePiece ? ink : ItemRange(range.item(), points), InkItem::Stroke);
                 }
             }
             isOpen = true;
