@@ -67,11 +67,15 @@ Candidate::Type Candidate::type() const {
 }
 
 InkRange Candidate::inkRange() const {
-    nivu::List<InkRange> parts;
-    parts.reserve(data->segments.size());
-    for (const Segment& segment : data->segments)
-        parts.append(segment.inkRange());
-    return InkRange::unionOf(parts);
+    if (data->segments.isEmpty())
+        return InkRange();
+    return data->joinedInk.get([this] {
+        nivu::List<InkRange> parts;
+        parts.reserve(data->segments.size());
+        for (const Segment& segment : data->segments)
+            parts.append(segment.inkRange());
+        return InkRange::unionOf(parts);
+    });
 }
 
 void Candidate::setResemblanceScore(float score) {
@@ -110,6 +114,7 @@ void Candidate::setSegments(const nivu::List<Segment>& segments) {
     data->segments = segments;
     data->label.clear();
     data->joinedLabel.clear();
+    data->joinedInk.clear();
 }
 
 void Candidate::append(const Segment& segment) {
@@ -117,6 +122,7 @@ void Candidate::append(const Segment& segment) {
     data->segments.append(segment);
     data->label.clear();
     data->joinedLabel.clear();
+    data->joinedInk.clear();
 }
 
 bool Candidate::isEmpty() const {

@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "ink/segment.h"
+#include "ink/treedata.h"
 
 namespace kx {
 namespace {
@@ -11,13 +11,15 @@ namespace {
 template <class Rebuild>
 Candidate withRebuiltParts(Candidate candidate, Rebuild rebuild) {
     const nivu::List<Segment> parts = candidate.segments();
-    if (parts.isEmpty())
-        return candidate;
     nivu::List<Segment> rebuilt;
     rebuilt.reserve(parts.size());
     for (int i = 0; i < parts.size(); ++i)
         rebuilt.append(rebuild(parts[i], i));
-    candidate.setSegments(rebuilt);
+    const bool isSame = std::ranges::equal(
+        rebuilt, parts, [](const Segment& a, const Segment& b) { return a.sharesDataWith(b); });
+    const bool hasOwnLabel = !parts.isEmpty() && !candidate.payload().label.isEmpty();
+    if (!isSame || hasOwnLabel)
+        candidate.setSegments(rebuilt);
     return candidate;
 }
 

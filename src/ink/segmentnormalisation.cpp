@@ -16,28 +16,33 @@ bool holds(const InkRange& ink, const ItemRange& range) {
     return index < ink.rangeCount() && ink.rangeAt(index) == range;
 }
 
-void warnOfStrayInk(const Segment& part, const char* warning) {
-    if (!part.isEmpty() && !part.inkRange().has(InkItem::GuideBox))
-        InkDebug(nivu::Log::StrokeLoss) << warning << part;
+/// What is wrong with the ink of a sub-segment, or null: a space or a mark may only hold what
+/// stands for typed text, and what has no label nothing at all.
+const char* strayInkWarning(const Segment& part) {
+    const Candidate reading = part.selectedCandidate();
+    if (part.isEmpty())
+        return nullptr;
+    if (reading.isEmpty())
+        return "WARNING, unlabelled segment with non empty range !";
+    if (part.is(InkItem::StringHolder) || part.is(InkItem::CharBox))
+        return nullptr;
+    if (reading.isWhitespace())
+        return "WARNING, whitespace segment with non empty range !";
+    return reading.isBidiMarker() ? "WARNING, bidi marker segment with non empty range !" : nullptr;
 }
 
-/// The ink that the labelled sub-segments account for. Spaces and marks may only hold what stands
-/// for typed text.
+/// The ink that the labelled sub-segments account for.
 InkRange labelledInk(const Candidate& candidate) {
     nivu::List<InkRange> labelled;
     for (const Segment& part : candidate.segments()) {
-        const Candidate reading = part.selectedCandidate();
-        const bool isTyped = part.is(InkItem::StringHolder) || part.is(InkItem::CharBox);
-        if (reading.isWhitespace() && !isTyped)
-            warnOfStrayInk(part, "WARNING, whitespace segment with non empty range !");
-        else if (reading.isBidiMarker() && !isTyped)
-            warnOfStrayInk(part, "WARNING, bidi marker segment with non empty range !");
-        else if (reading.isEmpty())
-            warnOfStrayInk(part, "WARNING, unlabelled segment with non empty range !");
-        else
+        const char* const warning = strayInkWarning(part);
+        if (!warning)
             labelled.append(part.inkRange());
+        else if (!part.inkRange().has(InkItem::GuideBox))
+            InkDebug(nivu::Log::StrokeLoss) << warning << part;
     }
-    return InkRange::unionOf(labelled);
+    const bool isAll = labelled.size() == candidate.segments().size();
+    return isAll ? candidate.inkRange() : InkRange::unionOf(labelled);
 }
 
 /// The ink of the segment that a candidate gives to none of its labelled sub-segments: the dots
@@ -45,7 +50,7 @@ InkRange labelledInk(const Candidate& candidate) {
 InkRange unassignedInk(const Segment& segment, const Candidate& candidate) {
     InkRange unassigned;
     const InkRange labelled = labelledInk(candidate);
-    if (labelled.isEmpty())
+    if (labelled.isEmpty() || labelled == segment.inkRange())
         return unassigned;
     for (const ItemRange& range : segment.inkRange().ranges()) {
         if (holds(labelled, range))
@@ -104,32 +109,39 @@ Segment Segment::normalized(const InkRange& ink, bool assignDiacritics) const {
     if (ink.isEmpty() && isPlainCharacter(*this))
         return *this;
     nivu::List<Candidate> rebuilt;
+    rebuilt.reserve(candidates().size());
+    bool isChanged = false;
     for (const Candidate& candidate : candidates()) {
         const InkRange unassigned = assignDiacritics ? unassignedInk(*this, candidate) : InkRange();
         rebuilt.append(candidate.normalized(
             unassigned, nearestParts(unassigned, candidate.segments()), assignDiacritics));
+        isChanged = isChanged || !rebuilt.last().sharesDataWith(candidate);
     }
 
     // Alternatives stay only where they read the same ink as the selected one.
     const bool hasSelection = selectedIndex() >= 0 && selectedIndex() < rebuilt.size();
     const Candidate reference = hasSelection ? rebuilt[selectedIndex()] : Candidate();
     const InkRange readInk = reference.inkRange();
-    Segment result = withoutCandidates();
+    nivu::List<Candidate> kept;
+    kept.reserve(rebuilt.size());
+    int selected = -1;
     for (const Candidate& candidate : rebuilt) {
-        if (hasSelection && candidate == reference) {
-            result.append(candidate);
-            result.selectLastCandidate();
-        } else if (candidate.inkRange() == readInk) {
-            result.append(candidate);
-        }
+        const bool isSelected = hasSelection && candidate == reference;
+        if (isSelected)
+            selected = kept.size();
+        if (isSelected || candidate.inkRange() == readInk)
+            kept.append(candidate);
     }
 
-    result.setInkRange(readInk);
-    for (const ItemRange& range : inkRange().ranges()) {
-        if (!holds(result.inkRange(), range))
-            result.append(range);
-    }
-    result.append(ink);
+    const InkRange allInk = readInk == inkRange() ? readInk : readInk.united(inkRange());
+    isChanged = isChanged || kept.size() != candidates().size() || selected != selectedIndex();
+    if (!isChanged && inkRange().contains(ink) && allInk == inkRange())
+        return *this;
+    Segment result = withoutCandidates();
+    result.setInkRange(allInk.united(ink));
+    for (const Candidate& candidate : kept)
+        result.append(candidate);
+    result.select(selected);
     return result;
 }
 

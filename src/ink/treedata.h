@@ -14,6 +14,7 @@ struct CandidateData {
     nivu::List<Segment> segments;
     nivu::String label;  ///< set explicitly; empty otherwise
     nivu::Cache<nivu::String> joinedLabel;
+    nivu::Cache<InkRange> joinedInk;
     Candidate::Type type = Candidate::Undefined;  ///< set explicitly
     nivu::Cache<Candidate::Type> resolvedType;
     nivu::SharedPtr<nivu::Data> typeParams;

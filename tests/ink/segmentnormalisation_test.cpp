@@ -31,13 +31,21 @@ const char* const unassigned = "Unassigned diacritic detected";
 
 }  // namespace
 
-TEST(SegmentNormalisation, ConsistentTreeStaysAsItIs) {
+TEST(SegmentNormalisation, ConsistentTreeIsShared) {
     const Segment sentence = Pen().sentence("ab c\nde");
     CollectedLog log(nivu::Log::StrokeLoss);
-    EXPECT_EQ(sentence.normalized(), sentence);
-    EXPECT_EQ(sentence.normalized(InkRange(), true), sentence);
-    EXPECT_EQ(Segment().normalized(), Segment());
+    for (const Segment& segment : {sentence, Segment()})
+        for (const bool assignDiacritics : {false, true})
+            EXPECT_TRUE(segment.normalized(InkRange(), assignDiacritics).sharesDataWith(segment));
     EXPECT_EQ(log.text(), "");
+}
+
+TEST(SegmentNormalisation, TextReadsAsItsParts) {
+    Segment word = Pen().word("ab");
+    Candidate reading = word.selectedCandidate();
+    reading.setLabel("other");
+    word.replaceAt(0, reading);
+    EXPECT_EQ(word.normalized().selectedCandidate().label(), "ab");
 }
 
 TEST(SegmentNormalisation, DotsGoToTheNearestCharacter) {
