@@ -126,15 +126,30 @@ nivu::List<InkField::WordRun> runsOf(const nivu::List<RunType>& runTypes) {
     return runs;
 }
 
-/// One space word between two words, but none beside a mark at an odd place.
+/// Whether there is no gap between the words on the page, as between a bracket and what it holds.
+bool isTogether(const Segment& a, const Segment& b) {
+    constexpr float widestGap = 0.75F;  // inside a word, in midline shifts
+    const float shift = std::min(a.midlineShift(), b.midlineShift());
+    if (a.isEmpty() || shift == Segment::midlineShiftUndefined)
+        return false;
+    const nivu::Rect boxA = a.inkRange().boundingRect(), boxB = b.inkRange().boundingRect();
+    const float gap =
+        std::max(boxA.getLeft(), boxB.getLeft()) - std::min(boxA.getRight(), boxB.getRight());
+    return -shift < gap && gap < widestGap * shift;
+}
+
+/// One space word in each gap between two words, but none beside a mark at an odd place.
 Words spaced(const Words& words) {
     const Segment space = characterWord(" ");
     Words spacedWords;
-    spacedWords.reserve(2 * words.size());
-    for (const Segment& word : words) {
-        if (spacedWords.size() % 2 == 1 && !hasBidiMarker(word))
-            spacedWords.append(space);
-        spacedWords.append(word);
+    int place = 0;  // as if there were gaps everywhere
+    for (int i = 0; i < words.size(); ++i, ++place) {
+        if (place % 2 == 1 && !hasBidiMarker(words[i])) {
+            if (!isTogether(words[i - 1], words[i]))
+                spacedWords.append(space);
+            ++place;
+        }
+        spacedWords.append(words[i]);
     }
     return spacedWords;
 }

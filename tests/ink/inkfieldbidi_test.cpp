@@ -66,6 +66,8 @@ TEST(InkFieldBidi, ReadsWordsInTheOrderOfTheirDirection) {
         {"hebrew in brackets",
          written({{"ab", 0}, {"(", 50}, {"אב", 100}, {"גד", 70}, {")", 130}, {"cd", 150}}),
          "ab (<lrm><rle> אב גד<pdf><lrm> ) cd"},
+        {"punctuation that touches its word",
+         written({{"ab", 0}, {"אב", 50}, {"cd", 100}, {"!", 120}}), "ab אב cd!"},
     };
     for (const auto& c : cases)
         EXPECT_EQ(visible(c.field.reordered(InkLayout::NoOrder).selectedLabel()), c.expected)
