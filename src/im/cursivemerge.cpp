@@ -85,7 +85,9 @@ public:
     Words putInto(const Words& read) const;
 
 private:
-    Words putIntoNeighbours(const Words& read) const;
+    bool holdsPartOf(const Segment& word) const { return ink.intersects(word.inkRange()); }
+    int endOfStretch(const Words& read, int begin) const;
+    Words putIntoStretch(const Words& read) const;
     /// The words of the text that hold the ink, and what stands between them.
     InkField textAround(const InkRange& piece) const;
 
@@ -109,20 +111,32 @@ Words KnownReading::putInto(const Words& read) const {
         return read;
     Words result;
     for (int begin = 0, end = 0; begin < read.size(); begin = end) {
-        end = begin + 1;
-        while (!read[begin].isBlank() && end < read.size() && !read[end].isBlank())
-            ++end;
-        const Words neighbours = read.mid(begin, end - begin);
-        const bool hasInk =
-            std::any_of(neighbours.begin(), neighbours.end(),
-                        [&](const Segment& word) { return ink.intersects(word.inkRange()); });
-        result.extend(hasInk ? putIntoNeighbours(neighbours) : neighbours);
+        end = endOfStretch(read, begin);
+        const Words stretch = read.mid(begin, end - begin);
+        const bool hasInk = std::any_of(stretch.begin(), stretch.end(),
+                                        [this](const Segment& word) { return holdsPartOf(word); });
+        result.extend(hasInk ? putIntoStretch(stretch) : stretch);
     }
     return result;
 }
 
-/// Words without a blank between them, which may read on seamlessly.
-Words KnownReading::putIntoNeighbours(const Words& read) const {
+/// Behind words that may read on seamlessly, and behind known words on a line: another reading may
+/// have put blanks into them.
+int KnownReading::endOfStretch(const Words& read, int begin) const {
+    int end = begin + 1;
+    if (read[begin].isBlank())
+        return end;
+    for (int i = end; i < read.size() && !read[i].selectedCandidate().isLineBreak(); ++i) {
+        if (read[i].isBlank())
+            continue;
+        if (i != end && !(holdsPartOf(read[end - 1]) && holdsPartOf(read[i])))
+            break;
+        end = i + 1;
+    }
+    return end;
+}
+
+Words KnownReading::putIntoStretch(const Words& read) const {
     const nivu::List<InkField> parts = InkField::fromWordSegmentList(read).cutAround(ink);
     nivu::List<InkField> mended;
     for (int i = 0; i < parts.size(); ++i) {
