@@ -36,19 +36,26 @@ bool isPlaced(const Segment& word) {
     return !word.is(InkItem::StringHolder);
 }
 
-/// Where the halves of a line part. The location alone does not tell: an "a" begins at its right.
-float partingX(const nivu::List<InkField>& halves, const InkLocation& location) {
-    const bool atBeginning = location.isAtBeginningOfItem();
-    Words words = halves[atBeginning ? 1 : 0].segments(Candidate::Word);
-    if (!atBeginning)
-        std::reverse(words.begin(), words.end());
+/// The box of the first word that has a place, null when none has.
+nivu::Rect firstPlace(const Words& words) {
     const auto word = std::find_if(words.begin(), words.end(), isPlaced);
-    if (word == words.end())
+    return word == words.end() ? nivu::Rect() : word->inkRange().boundingRect();
+}
+
+/// Where the halves of a line part. The location alone does not tell: an "a" begins at its right.
+float partingX(const nivu::List<InkField>& halves, const InkLocation& location, bool rightToLeft) {
+    Words wordsBefore = halves[0].segments(Candidate::Word);
+    std::reverse(wordsBefore.begin(), wordsBefore.end());
+    const nivu::Rect before = firstPlace(wordsBefore);
+    const nivu::Rect after = firstPlace(halves[1].segments(Candidate::Word));
+    const bool atBeginning = location.isAtBeginningOfItem();
+    const nivu::Rect& beside = atBeginning ? after : before;
+    if (beside.isNull())
         return location.location().x();
-    const nivu::Rect box = word->inkRange().boundingRect();
-    const bool isRightToLeft =
-        word->selectedCandidate().label().firstChar().isRightToLeftCharacter();
-    return atBeginning == isRightToLeft ? box.getRight() : box.getLeft();
+    // A number goes on to the right in any text.
+    if (!before.isNull() && !after.isNull())
+        rightToLeft = after.center().x() < before.center().x();
+    return atBeginning == rightToLeft ? beside.getRight() : beside.getLeft();
 }
 
 /// The part of a line that moves when room is made or taken at a place: what follows it.
@@ -57,7 +64,7 @@ public:
     MovingSide(const InkField& line, const nivu::List<InkField>& halves,
                const InkLocation& location)
         : isRight(line.direction() == bidi::UnicodeDatabase::LeftToRight),
-          begin(partingX(halves, location)) {}
+          begin(partingX(halves, location, !isRight)) {}
 
     bool has(const Segment& word) const {
         return isPlaced(word) && (word.inkRange().barycenter().x() > begin) == isRight;

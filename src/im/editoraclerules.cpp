@@ -1,5 +1,7 @@
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <optional>
 
 #include "im/editgeometry.h"
 #include "im/editoracle.h"
@@ -82,8 +84,47 @@ bool isLink(const EditFeatures* word) {
     return word && word->joinLinkRating > gestureFloor;
 }
 
+bool beginsWith(const Segment& segment, nivu::Char::Type type) {
+    return segment.selectedCandidate().label().firstChar().is(type);
+}
+
+/// The place in the text that belongs to a gap between two words on the page.
+struct TextGap {
+    InkLocation location;
+    bool hasSpace;
+};
+
+/// None when both words are written as the line is, and so the sides of the gap tell. Numbers and
+/// words of another script go the other way, and beside them the text may go on elsewhere.
+std::optional<TextGap> gapBesideForeignWord(const EditContext& context) {
+    const EditFeatures* const left = context.previousWord;
+    const EditFeatures* const right = context.nextWord;
+    const bool rightToLeft = context.direction == InkLayout::RtoL;
+    const auto isForeign = [=](const EditFeatures* word) {
+        return beginsWith(word->segment, nivu::Char::RightToLeftCharacter) != rightToLeft;
+    };
+    if (!left || !right || (!isForeign(left) && !isForeign(right)))
+        return {};
+    const nivu::List<Segment> words = context.field.segments(Candidate::Word);
+    const auto leftWord = std::find(words.begin(), words.end(), left->wordSegment);
+    const auto rightWord = std::find(words.begin(), words.end(), right->wordSegment);
+    if (leftWord == rightWord || leftWord == words.end() || rightWord == words.end())
+        return {};
+
+    const auto [first, second] = std::minmax(leftWord, rightWord);
+    const auto isBlank = std::mem_fn(&Segment::isBlank);
+    const bool areNeighbours = std::all_of(first + 1, second, isBlank);
+    const auto word = areNeighbours ? second : isForeign(left) ? rightWord : leftWord;
+    const nivu::List<Segment> characters = word->selectedCandidate().segments();
+    if (areNeighbours || (word == leftWord) == rightToLeft)
+        return TextGap{characters.first().begin(), word != words.begin() && isBlank(*(word - 1))};
+    return TextGap{characters.last().end(), word + 1 != words.end() && isBlank(*(word + 1))};
+}
+
 /// There is only something to join where a space stands before the second word.
 bool spaceIsBetween(const EditContext& context) {
+    if (const std::optional<TextGap> gap = gapBesideForeignWord(context))
+        return gap->hasSpace;
     const EditFeatures* const second =
         context.direction == InkLayout::RtoL ? context.previousWord : context.nextWord;
     return second && second->spaceBefore;
@@ -115,10 +156,6 @@ nivu::Rect nearestWordBox(const EditContext& context, const nivu::Point& point,
             nearest = box;
     }
     return nearest;
-}
-
-bool beginsWith(const Segment& segment, nivu::Char::Type type) {
-    return segment.selectedCandidate().label().firstChar().is(type);
 }
 
 }  // namespace
@@ -224,6 +261,8 @@ bool EditOracle::checkIfStrokeIsSingleTap(Segment topLevelSegment, nivu::Rect st
 }
 
 InkLocation EditOracle::getInBetweenInkLocation(EditContext* context) const {
+    if (const std::optional<TextGap> gap = gapBesideForeignWord(*context))
+        return gap->location;
     const EditFeatures* before = context->previousWord;
     const EditFeatures* after = context->nextWord;
     const Words impacted = context->getImpactedFeaturesList();

@@ -130,11 +130,38 @@ TEST(LiveCursiveThreads, ReadFromRightToLeft) {
     EXPECT_EQ(page.text(), "שלום 12 (אב) הוא\nאב,");
 }
 
+TEST(LiveCursiveThreads, EditOnBothSidesOfANumberFromRightToLeft) {
+    Page page("he_IL-ak-cur");
+    page.writer.moveTo(600, 100);
+    const PenInk first = page.write("אב "), number = page.write("12 "), last = page.write("הוא");
+    page.writer.wait(5000);
+    const InkField written = page.inputMethod.field();
+    const struct {
+        PenStroke gesture;
+        const char* edited;
+    } cases[] = {
+        {page.writer.cutDown(number, first), "אב  12 הוא"},
+        {page.writer.cutDown(last, number), "אב 12  הוא"},
+        {page.writer.cutUp(number, first), "אב12 הוא"},
+        {page.writer.cutUp(last, number), "אב 12הוא"},
+        {page.writer.joinLink(number, first), "אב12 הוא"},
+        {page.writer.joinLink(last, number), "אב 12הוא"},
+    };
+    for (const auto& c : cases) {
+        page.inputMethod.setField(written);
+        page.put({c.gesture});
+        EXPECT_EQ(page.text(), c.edited);
+    }
+    page.writer.moveTo(600, 180);
+    page.write("אב");
+    EXPECT_EQ(page.text(), "אב 12הוא\nאב");
+}
+
 TEST(LiveCursiveThreads, ReadBothDirectionsOnOneLine) {
     Page latin;
     latin.writer.moveTo(420, 100);
     latin.writer.wait(5000);
-    latin.write("hello");
+    const PenInk hello = latin.write("hello");
     Page page("he_IL-ak-cur");
     page.writer.moveTo(600, 100);
     page.write("אב");
@@ -143,8 +170,27 @@ TEST(LiveCursiveThreads, ReadBothDirectionsOnOneLine) {
         kx::Candidate::Sentence));
     page.writer.wait(10000);
     page.writer.moveTo(400, 100);
-    page.write("שלום 12");
+    const PenInk last = page.write("שלום 12");
     EXPECT_EQ(page.text(), "אב hello שלום 12");
+    page.writer.wait(5000);
+    page.put({page.writer.cutUp(last, hello)});
+    EXPECT_EQ(page.text(), "אב helloשלום 12");
+}
+
+TEST(LiveCursiveThreads, KeepWordsOfAnotherScriptWhole) {
+    Page hebrew("he_IL-ak-cur");
+    hebrew.writer.moveTo(400, 100);
+    hebrew.write("שלום, אב");
+    Page page;
+    page.write("say ");
+    page.inputMethod.setField(InkField::grafted(
+        {page.inputMethod.field(), InkField::fromLabel(" "), hebrew.inputMethod.field()},
+        kx::Candidate::Sentence));
+    page.writer.wait(10000);
+    page.writer.moveTo(420, 100);
+    for (const PenStroke& stroke : page.writer.write("to me"))
+        page.put({stroke});
+    EXPECT_EQ(page.text(), "say שלום, אב to me");
 }
 
 TEST(LiveCursiveThreads, LoseNothingWhateverIsAskedInBetween) {
