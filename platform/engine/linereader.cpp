@@ -121,12 +121,15 @@ struct Part {
 constexpr size_t nothing = -1;  // before the first component of a part
 
 /// Whether one is a string and the other is written. A string lies nowhere, so that what is written
-/// beside it is taken for a word of its own.
+/// beside it is taken for a word of its own, or for punctuation.
 bool isParted(const Letter& before, const Letter& after) {
-    const auto isBlank = [](char end) { return end == ' ' || end == '\n'; };
+    constexpr std::string_view wantsNoneBehind = " \n([{", wantsNoneBefore = " \n)]}.,:;!?";
+    const auto isNoneOf = [](std::string_view ends, char end) {
+        return ends.find(end) == ends.npos;
+    };
     const std::string &first = before.selected().label, &second = after.selected().label;
-    return before.isKnown != after.isKnown && !first.empty() && !isBlank(first.back()) &&
-           !second.empty() && !isBlank(second.front());
+    return before.isKnown != after.isKnown && !first.empty() && !second.empty() &&
+           isNoneOf(wantsNoneBehind, first.back()) && isNoneOf(wantsNoneBefore, second.front());
 }
 
 class Reader {

@@ -256,7 +256,7 @@ TEST_F(TextRecognition, WritingBesideAStringIsAWordOfItsOwn) {
     Writer pen;
     const PenInk word = pen.write("an");
     for (const auto& [before, after, expected] :
-         {std::tuple("The", "ox", "The an ox"), {"The ", " ox", "The an ox"}}) {
+         {std::tuple("The", "ox", "The an ox"), {"The ", " ox", "The an ox"}, {"(", ".", "(an."}}) {
         begin();
         addString(before);
         add(word);
