@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <compare>
 #include <tuple>
 #include <typeinfo>
@@ -89,6 +90,12 @@ std::strong_ordering itemOrder(const InkItemData& a, const InkItemData& b) {
     const auto& points = a.path.points();
     const auto [inA, inB] = std::mismatch(points.begin(), points.end(), b.path.points().begin());
     return inA == points.end() ? std::strong_ordering::equal : pointOrder(*inA, *inB);
+}
+
+/// The size of a flat box: far from the origin it must be larger to tell its sides apart.
+float leastSizeAt(float coordinate) {
+    const float distance = std::abs(coordinate);
+    return std::max(0.0001f, std::nextafter(distance, HUGE_VALF) - distance);
 }
 
 }  // namespace
@@ -339,14 +346,13 @@ void InkItem::setSerializedUserParams(std::vector<char> bytes) {
 }
 
 nivu::Rect InkItem::boundingRect(const nivu::Path& path) {
-    constexpr float least = 0.0001f;
     nivu::Rect rect = path.boundingRect();
     if (rect == nivu::Rect())
         return rect;
     if (rect.getWidth() == 0)
-        rect.setWidth(least);
+        rect.setWidth(leastSizeAt(rect.getX()));
     if (rect.getHeight() == 0)
-        rect.setHeight(least);
+        rect.setHeight(leastSizeAt(rect.getY()));
     return rect;
 }
 

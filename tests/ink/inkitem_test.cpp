@@ -169,6 +169,8 @@ TEST(InkItem, BoundsAreNeverFlat) {
     }
     EXPECT_EQ(InkItem::boundingRect(nivu::List<InkItem>{cases[2].item, cases[1].item}),
               cases[1].bounds);
+    const Rect lowOnThePage = stroke({{3000, 5000}, {3010, 5000}}).boundingRect();
+    EXPECT_TRUE(lowOnThePage.intersects(Rect(2990, 4990, 20, 20)));
 }
 
 TEST(InkItem, ChangesStayWithTheOneThatIsChanged) {
