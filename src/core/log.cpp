@@ -156,7 +156,7 @@ void Log::setTimings(bool enabled) {
 }
 
 std::int64_t Log::elapsed(const TimeStamp& stamp) {
-    return stamp.milliseconds() - timeRef();
+    return stamp - TimeStamp(timeRef());
 }
 
 void Log::enableSerialization(const String& path) {

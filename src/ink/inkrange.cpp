@@ -160,9 +160,8 @@ void InkRange::setRanges(const nivu::List<ItemRange>& ranges) {
 void InkRange::replaceRangeAt(int index, const ItemRange& range) {
     if (index < 0 || index >= rangeCount())
         return;
-    nivu::List<ItemRange> changed = ranges();
-    changed[index] = range;
-    setRanges(changed);
+    ItemRange replacement = range;  // may be one of this range's own
+    changingRanges()[index] = std::move(replacement);
 }
 
 InkRange InkRange::united(const InkRange& other) const {

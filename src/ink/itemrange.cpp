@@ -173,7 +173,8 @@ nivu::List<ItemRange> ItemRange::simplified(nivu::List<InkItem>& items,
     }
     nivu::List<ItemRange> parts;
     for (const IntegerRange& interval : intervals) {
-        const IntegerRange range = interval.intersected(inkItem.allPoints());
+        const IntegerRange known = interval.intersected(inkItem.allPoints());
+        const IntegerRange range = known.isEmpty() ? IntegerRange() : known;
         const auto holdsRange = [&](int pair) {
             const int offset = offsets.at(pair);
             return offset <= range.begin() &&

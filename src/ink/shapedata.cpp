@@ -125,6 +125,6 @@ nivu::Path ArcData::toPath(float step) const {
 
 namespace nivu {
 
-float PrimitiveData::DefaultSamplingStep = 10;
+constinit std::atomic<float> PrimitiveData::DefaultSamplingStep{10};
 
 }  // namespace nivu

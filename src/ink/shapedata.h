@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "core/path.h"
 #include "core/sharedptr.h"
 #include "core/string.h"
@@ -69,7 +71,7 @@ public:
     bool valid = false;         ///< item information was attached
 
     /// The step with which ink items are built from primitives; each sketch run sets it.
-    static float DefaultSamplingStep;
+    static std::atomic<float> DefaultSamplingStep;
 };
 
 }  // namespace nivu

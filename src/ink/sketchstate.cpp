@@ -2,7 +2,7 @@
 
 namespace kx {
 
-std::int32_t SketchState::globalID = 0;
-float SketchState::Scale = 1;
+constinit std::atomic<std::int32_t> SketchState::globalID{0};
+constinit std::atomic<float> SketchState::Scale{1};
 
 }  // namespace kx

@@ -94,6 +94,8 @@ TEST(Log, TimingsPrecedeTheText) {
     const nivu::TimeStamp before;
     const Timings timings;
     EXPECT_LE(Log::elapsed(before), 0);
+    const nivu::TimeStamp last(std::numeric_limits<std::int64_t>::max());
+    EXPECT_EQ(Log::elapsed(last.shifted(1)), Log::elapsed(last) + 1);
     Log(Log::Runs) << "x";
     nivu::logFmt(Log::Runs, "y");
     const auto entries = collected.entries();

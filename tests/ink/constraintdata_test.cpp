@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+#include <thread>
+
 #include "support/inkbuilders.h"
 
 using kx::ConstraintData;
@@ -54,4 +57,20 @@ TEST(ConstraintData, SharesJustTheRecordOfASolverConstraint) {
     ASSERT_EQ(typeid(record), typeid(ConstraintData));
     EXPECT_EQ(static_cast<const ConstraintData&>(record).id, solved.id);
     EXPECT_EQ(static_cast<const ConstraintData&>(record).score, 0.5f);
+}
+
+TEST(ConstraintDataThreads, NoTwoRecordsShareAnId) {
+    constexpr int count = 2000;
+    std::vector<int> ids[2];
+    const auto make = [&ids](int thread) {
+        for (int i = 0; i < count; ++i)
+            ids[thread].push_back(
+                ConstraintData(ConstraintData::Angle, ConstraintData::AngleValue).id);
+    };
+    std::thread other(make, 1);
+    make(0);
+    other.join();
+    std::set<int> all(ids[0].begin(), ids[0].end());
+    all.insert(ids[1].begin(), ids[1].end());
+    EXPECT_EQ(all.size(), 2u * count);
 }

@@ -152,6 +152,9 @@ TEST(ItemRange, IntervalsFromOutsideMayReachPastTheInk) {
     const ItemRange past(ink, {30, 40});
     EXPECT_TRUE(past.extractPaths().isEmpty());
     EXPECT_TRUE(past.boundingRect().isNull());
+    nivu::List<InkItem> items;
+    nivu::List<int> offsets;
+    EXPECT_TRUE(ItemRange(ink, {most, -most}).simplified(items, offsets).first().isEmpty());
     EXPECT_TRUE(ItemRange(InkItem()).extractPaths().isEmpty());
 }
 
