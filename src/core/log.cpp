@@ -1,9 +1,7 @@
 #include "core/log.h"
 
 #include <atomic>
-#include <cmath>
 #include <iomanip>
-#include <limits>
 #include <mutex>
 #include <utility>
 
@@ -42,17 +40,6 @@ SerializationPath& serialization() {
 
 }  // namespace
 
-std::int32_t truncated(float value) {
-    using Limits = std::numeric_limits<std::int32_t>;
-    if (std::isnan(value))
-        return 0;
-    if (value >= 2147483648.0f)
-        return Limits::max();
-    if (value <= -2147483648.0f)
-        return Limits::min();
-    return static_cast<std::int32_t>(value);
-}
-
 std::ostream& operator<<(std::ostream& stream, const String& text) {
     return stream << '"' << text.string() << '"';
 }
@@ -63,12 +50,12 @@ std::ostream& operator<<(std::ostream& stream, const Char& character) {
 }
 
 std::ostream& operator<<(std::ostream& stream, const Point& point) {
-    return stream << '(' << truncated(point.x()) << ',' << truncated(point.y()) << ')';
+    return stream << '(' << toInt(point.x()) << ',' << toInt(point.y()) << ')';
 }
 
 std::ostream& operator<<(std::ostream& stream, const Rect& rect) {
-    return stream << '(' << truncated(rect.getX()) << ',' << truncated(rect.getY()) << ' '
-                  << truncated(rect.getWidth()) << 'x' << truncated(rect.getHeight()) << ')';
+    return stream << '(' << toInt(rect.getX()) << ',' << toInt(rect.getY()) << ' '
+                  << toInt(rect.getWidth()) << 'x' << toInt(rect.getHeight()) << ')';
 }
 
 std::ostream& operator<<(std::ostream& stream, const TimeStamp& stamp) {

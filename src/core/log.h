@@ -17,11 +17,9 @@ class Rect;
 class String;
 class TimeStamp;
 
-/// How coordinates are printed: cut toward zero, kept within the range of an int, 0 for NaN.
-std::int32_t truncated(float value);
-
 std::ostream& operator<<(std::ostream& stream, const String& text);
 std::ostream& operator<<(std::ostream& stream, const Char& character);
+/// Coordinates are cut towards zero.
 std::ostream& operator<<(std::ostream& stream, const Point& point);
 std::ostream& operator<<(std::ostream& stream, const Rect& rect);
 /// Relative to the log's time reference.

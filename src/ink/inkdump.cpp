@@ -13,7 +13,7 @@ namespace kx {
 
 namespace {
 
-using nivu::truncated;
+using nivu::toInt;
 
 template <class Element, class Write>
 void writeList(std::ostream& stream, const char* opening, const nivu::List<Element>& elements,
@@ -30,9 +30,9 @@ void writeList(std::ostream& stream, const char* opening, const nivu::List<Eleme
 
 void writeBox(std::ostream& stream, const char* opening, const InkItem& item) {
     const nivu::Rect box = item.boundingRect();
-    stream << opening << truncated(box.getX()) << ',' << truncated(box.getY()) << ' '
-           << truncated(box.getWidth()) << 'x' << truncated(box.getHeight()) << ", "
-           << item.length() << " pts";
+    stream << opening << toInt(box.getX()) << ',' << toInt(box.getY()) << ' '
+           << toInt(box.getWidth()) << 'x' << toInt(box.getHeight()) << ", " << item.length()
+           << " pts";
 }
 
 void writeKind(std::ostream& stream, const InkItem& item) {
@@ -62,8 +62,7 @@ void writeKind(std::ostream& stream, const InkItem& item) {
             stream << "arc(" << item.length() << " pts";
             break;
         case InkItem::Constraint:
-            stream << "cst(" << truncated(item.barycenter().x()) << ','
-                   << truncated(item.barycenter().y());
+            stream << "cst(" << toInt(item.barycenter().x()) << ',' << toInt(item.barycenter().y());
             break;
     }
 }
@@ -136,7 +135,7 @@ void writeMetric(std::ostream& stream, float metric) {
     if (metric == Segment::baselineUndefined)
         stream << '?';
     else
-        stream << truncated(metric);
+        stream << toInt(metric);
 }
 
 void writeBaselines(std::ostream& stream, const nivu::List<TextLine>& lines) {

@@ -243,7 +243,7 @@ int InkItem::length() const {
 }
 
 int InkItem::flowMarker() const {
-    return is(FlowMarker) && !isEmpty() ? nivu::truncated(data->path.elementAt(0).x()) : -1;
+    return is(FlowMarker) && !isEmpty() ? nivu::toInt(data->path.elementAt(0).x()) : -1;
 }
 
 nivu::TimeStamp InkItem::timeStampAt(int point) const {

@@ -27,8 +27,6 @@ struct Timings {
 }  // namespace
 
 TEST(Log, WritesEachItemsTextForm) {
-    const float infinity = std::numeric_limits<float>::infinity();
-    const float nan = std::numeric_limits<float>::quiet_NaN();
     const struct {
         void (*write)(Log&);
         const char* expected;
@@ -57,9 +55,6 @@ TEST(Log, WritesEachItemsTextForm) {
         const std::vector<support::LogEntry> line = {{3, "NIVU", c.expected + std::string("\n")}};
         EXPECT_EQ(collected.entries(), line);
     }
-    EXPECT_EQ(nivu::truncated(nan), 0);
-    EXPECT_EQ(nivu::truncated(infinity), std::numeric_limits<int>::max());
-    EXPECT_EQ(nivu::truncated(-3e9f), std::numeric_limits<int>::min());
 }
 
 TEST(Log, PrintsOnceWhenTheLastCopyEnds) {

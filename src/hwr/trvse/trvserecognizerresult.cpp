@@ -302,9 +302,9 @@ Segment TRVSERecognizer::buildSegment(_kxReference* source, int level, int deepe
     InkDebug record(Log::Inputs);
     record << dbgSegLevels[level] << "segment built" << segment;
     if (segment.baseline() != Segment::baselineUndefined)
-        record << "baseline(" << nivu::truncated(segment.baseline()) << ") skew("
-               << nivu::truncated(segment.baselineSkew()) << ") midline("
-               << nivu::truncated(segment.midlineShift()) << ")";
+        record << "baseline(" << nivu::toInt(segment.baseline()) << ") skew("
+               << nivu::toInt(segment.baselineSkew()) << ") midline("
+               << nivu::toInt(segment.midlineShift()) << ")";
     return segment;
 }
 
