@@ -15,7 +15,7 @@ constexpr nivu::Char::Type standingAlone[] = {
     nivu::Char::CJKFullSizeCharacter, nivu::Char::LatinPunctuation, nivu::Char::CJKPunctuation,
     nivu::Char::ArabicPunctuation,    nivu::Char::UnsortedSymbol,   nivu::Char::ThaiPunctuation};
 
-bool graft(nivu::Char left, nivu::Char right) {
+bool readOn(nivu::Char left, nivu::Char right) {
     const auto inOneOnly = [=](nivu::Char::Type script) {
         return left.is(script) != right.is(script);
     };
@@ -110,19 +110,11 @@ void Candidate::setTypeParams(const nivu::SharedPtr<nivu::Data>& typeParams) {
 }
 
 void Candidate::setSegments(const nivu::List<Segment>& segments) {
-    detach();
-    data->segments = segments;
-    data->label.clear();
-    data->joinedLabel.clear();
-    data->joinedInk.clear();
+    changingSegments() = segments;
 }
 
 void Candidate::append(const Segment& segment) {
-    detach();
-    data->segments.append(segment);
-    data->label.clear();
-    data->joinedLabel.clear();
-    data->joinedInk.clear();
+    changingSegments().append(segment);
 }
 
 bool Candidate::isEmpty() const {
@@ -163,7 +155,7 @@ bool Candidate::seamlesslyGraftsTo(const Candidate& next) const {
     const nivu::String left = label(), right = next.label();
     if (left.isEmpty() || right.isEmpty())
         return isEmpty() || next.isEmpty();
-    return graft(left.lastChar(), right.firstChar());
+    return readOn(left.lastChar(), right.firstChar());
 }
 
 std::uint64_t Candidate::hashCode() const {
@@ -172,6 +164,14 @@ std::uint64_t Candidate::hashCode() const {
     for (const Segment& segment : data->segments)
         fold.add(segment.hashCode());
     return fold.add(flags()).value();
+}
+
+nivu::List<Segment>& Candidate::changingSegments() {
+    detach();
+    data->label.clear();
+    data->joinedLabel.clear();
+    data->joinedInk.clear();
+    return data->segments;
 }
 
 bool operator==(const Candidate& a, const Candidate& b) {

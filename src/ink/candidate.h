@@ -81,6 +81,8 @@ public:
 
     void split(const InkRange& by, Candidate& inside, Candidate& outside, bool leafInside) const;
     Candidate grafted(const Candidate& next, int depth) const;
+    /// The same in place: joining many one after the other copies none of them again.
+    void graft(const Candidate& next, int depth);
     Candidate mapped(const nivu::Transform& transform, nivu::List<InkItem>& created) const;
     Candidate simplified(nivu::List<InkItem>& items, nivu::List<int>& offsets) const;
     /// `owners` names for each item range the sub-segment that takes it in.
@@ -93,6 +95,10 @@ public:
 
     std::uint64_t hashCode() const;
     friend bool operator==(const Candidate& a, const Candidate& b);
+
+private:
+    /// The list, detached and with nothing read from it.
+    nivu::List<Segment>& changingSegments();
 };
 
 template <class T>

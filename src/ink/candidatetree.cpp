@@ -84,26 +84,31 @@ void Candidate::split(const InkRange& by, Candidate& inside, Candidate& outside,
 }
 
 Candidate Candidate::grafted(const Candidate& next, int depth) const {
-    Candidate result = withoutTypeParams(*this);
-    result.setFlags(flags() & next.flags());
-    result.setResemblanceScore((resemblanceScore() + next.resemblanceScore()) * 0.5f);
-    result.setNormalizedRecognitionScore(
-        (normalizedRecognitionScore() + next.normalizedRecognitionScore()) * 0.5f);
-
-    nivu::List<Segment> parts = segments();
-    const nivu::List<Segment>& nextParts = next.segments();
-    if (parts.isEmpty() && nextParts.isEmpty()) {
-        result.setLabel(label() + next.label());
-        return result;
-    }
-    const bool closesSeam =
-        depth > 0 && !parts.isEmpty() && !nextParts.isEmpty() &&
-        canCloseSeam(parts.last().selectedCandidate(), nextParts.first().selectedCandidate());
-    if (closesSeam)
-        parts.last() = parts.last().grafted(nextParts.first(), depth - 1);
-    parts.extend(nextParts.mid(closesSeam ? 1 : 0));
-    result.setSegments(parts);
+    Candidate result = *this;
+    result.graft(next, depth);
     return result;
+}
+
+void Candidate::graft(const Candidate& next, int depth) {
+    const Candidate added = next;  // may be this one
+    setTypeParams(nullptr);
+    setFlags(flags() & added.flags());
+    setResemblanceScore((resemblanceScore() + added.resemblanceScore()) * 0.5f);
+    setNormalizedRecognitionScore(
+        (normalizedRecognitionScore() + added.normalizedRecognitionScore()) * 0.5f);
+
+    const nivu::List<Segment>& addedParts = added.segments();
+    if (segments().isEmpty() && addedParts.isEmpty()) {
+        setLabel(label() + added.label());
+        return;
+    }
+    nivu::List<Segment>& parts = changingSegments();
+    const bool closesSeam =
+        depth > 0 && !parts.isEmpty() && !addedParts.isEmpty() &&
+        canCloseSeam(parts.last().selectedCandidate(), addedParts.first().selectedCandidate());
+    if (closesSeam)
+        parts.last().graft(addedParts.first(), depth - 1);
+    parts.extend(addedParts.mid(closesSeam ? 1 : 0));
 }
 
 Candidate Candidate::mapped(const nivu::Transform& transform, nivu::List<InkItem>& created) const {

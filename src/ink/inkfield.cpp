@@ -241,23 +241,26 @@ InkField InkField::mapped(const nivu::Transform& transform) const {
 }
 
 InkField InkField::grafted(const InkField& other, Candidate::Type level) const {
+    InkField field(*this);
+    field.graft(other, level);
+    return field;
+}
+
+void InkField::graft(const InkField& other, Candidate::Type level) {
     // Compared first: the way there and back is no identity for a transform without an inverse.
     const InkField next =
         other.data->transform == data->transform
             ? other
             : other.mapped(data->transform.applied(other.data->transform.inverted()));
-    InkField field;
-    field.setTransform(data->transform);
-    field.setTopLevelSegment(data->topLevelSegment.grafted(next.data->topLevelSegment, level));
-    nivu::List<InkItem> strokes = data->pendingStrokes;
-    strokes.extend(next.data->pendingStrokes);
-    field.setPendingStrokes(strokes);
-    for (const InkTag& tag : next.data->tags)
-        field = field.taggedWith(tag);
-    for (const InkTag& tag : data->tags)
-        field = field.taggedWith(tag);
-    field.setInkLayout(completedLayout(data->inkLayout, next.data->inkLayout));
-    return field;
+    detach();
+    data->topLevelSegment.graft(next.data->topLevelSegment, level);
+    data->pendingStrokes.extend(next.data->pendingStrokes);
+    nivu::List<InkTag> tags = next.data->tags;
+    tags.extend(data->tags);
+    data->tags.clear();
+    for (const InkTag& tag : tags)
+        *this = taggedWith(tag);
+    data->inkLayout = completedLayout(data->inkLayout, next.data->inkLayout);
 }
 
 InkField InkField::simplified() const {

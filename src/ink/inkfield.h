@@ -125,6 +125,8 @@ public:
     void split(const InkRange& range, InkField& inside, InkField& outside) const;
     InkField mapped(const nivu::Transform& transform) const;
     InkField grafted(const InkField& other, Candidate::Type level = Candidate::Sentence) const;
+    /// The same in place: joining many one after the other copies none of them again.
+    void graft(const InkField& other, Candidate::Type level);
     InkField simplified() const;
     InkField normalized(bool assignDiacritics = false) const;
     InkField timeShifted(long long milliseconds) const;

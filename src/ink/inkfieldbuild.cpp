@@ -163,18 +163,11 @@ InkField fieldOf(const InkRange& ink, const Candidate& reading, const Metrics& m
     return InkField::fromSegment(segment);
 }
 
-/// Joins fields of equal scores and metrics, for which the order of joining makes no difference.
-/// Pairs keep the cost near that of the result; one after another it grows with the square.
-InkField graftedInPairs(nivu::List<InkField> fields, Candidate::Type level) {
-    while (fields.size() > 1) {
-        nivu::List<InkField> joined;
-        for (int i = 0; i + 1 < fields.size(); i += 2)
-            joined.append(fields[i].grafted(fields[i + 1], level));
-        if (fields.size() % 2 == 1)
-            joined.append(fields.last());
-        fields = joined;
-    }
-    return fields.first();
+InkField joined(const nivu::List<InkField>& fields, Candidate::Type level) {
+    InkField result = fields.first();
+    for (int i = 1; i < fields.size(); ++i)
+        result.graft(fields[i], level);
+    return result;
 }
 
 }  // namespace
@@ -200,7 +193,7 @@ InkField InkField::fromItemList(const nivu::List<InkItem>& items, const nivu::St
             reading.setFlags(flags);
         fields.append(fieldOf(inks[i], reading, {baseline, baselineSkew, midlineShift}));
     }
-    return graftedInPairs(fields, Candidate::Word);
+    return joined(fields, Candidate::Word);
 }
 
 InkField InkField::fromItemList(const nivu::List<InkItem>& items, const nivu::String& label,
@@ -248,10 +241,7 @@ InkField InkField::fromParts(const nivu::List<InkField>& parts,
 InkField InkField::grafted(const nivu::List<InkField>& fields, Candidate::Type level) {
     if (fields.isEmpty())
         return InkField();
-    InkField result = fields.first();
-    for (int i = 1; i < fields.size(); ++i)
-        result = result.grafted(fields[i], level);
-
+    const InkField result = joined(fields, level);
     InkDebug(nivu::Log::InkFields) << "Ink : Grafting:";
     for (const InkField& field : fields)
         InkDebug(nivu::Log::InkFields) << "Ink :  " << field;

@@ -72,6 +72,8 @@ public:
     Segment promoted() const;
     void split(const InkRange& range, Segment& inside, Segment& outside) const;
     Segment grafted(const Segment& other, int depth) const;
+    /// The same in place: joining many one after the other copies none of them again.
+    void graft(const Segment& other, int depth);
     Segment mapped(const nivu::Transform& transform, nivu::List<InkItem>& cache) const;
     Segment simplified(nivu::List<InkItem>& items, nivu::List<int>& offsets) const;
     Segment timeShifted(long long milliseconds) const;

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <vector>
 
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
@@ -186,28 +187,37 @@ void Segment::split(const InkRange& range, Segment& inside, Segment& outside) co
 }
 
 Segment Segment::grafted(const Segment& other, int depth) const {
-    Segment result;
-    result.setInkRange(inkRange().united(other.inkRange()));
-    result.setBaseline(joinedMetric(baseline(), other.baseline()));
-    result.setBaselineSkew(joinedMetric(baselineSkew(), other.baselineSkew()));
-    result.setMidlineShift(joinedMetric(midlineShift(), other.midlineShift()));
+    Segment result = *this;
+    result.graft(other, depth);
+    return result;
+}
 
+void Segment::graft(const Segment& other, int depth) {
     // Where the alternatives of the two do not belong together, those of one side stay, each
     // joined to what the other side selects.
-    const bool matching = haveMatchingAlternatives(*this, other);
-    const bool thisSideStays = !candidates().isEmpty() &&
-                               (other.candidates().size() < 2 || other.timeStamp() < timeStamp());
-    const bool keepsThese = matching || thisSideStays;
-    const bool keepsOthers = matching || !thisSideStays;
-    const Segment& kept = keepsThese ? *this : other;
-    for (int i = 0; i < kept.candidates().size(); ++i) {
-        const Candidate first = keepsThese ? candidates()[i] : selectedCandidate();
-        const Candidate second = keepsOthers ? other.candidates()[i] : other.selectedCandidate();
-        result.append(
-            joinable(*this, first, second).grafted(joinable(other, second, first), depth));
+    const Segment added = other;  // may be this one
+    const bool matching = haveMatchingAlternatives(*this, added);
+    const bool theseStay =
+        matching || (!candidates().isEmpty() &&
+                     (added.candidates().size() < 2 || added.timeStamp() < timeStamp()));
+    const bool othersStay = matching || !theseStay;
+    detach();
+    if (!theseStay)
+        data->candidates =
+            std::vector<Candidate>(added.candidates().vector().size(), selectedCandidate());
+    for (int i = 0; i < candidates().size(); ++i) {
+        Candidate& reading = data->candidates[i];
+        const Candidate next = othersStay ? added.candidates()[i] : added.selectedCandidate();
+        const Candidate joined = joinable(added, next, reading);
+        reading = joinable(*this, reading, next);
+        reading.graft(joined, depth);
     }
-    result.select(kept.selectedIndex());
-    return result;
+    select(theseStay ? selectedIndex() : added.selectedIndex());
+
+    data->inkRange.append(added.inkRange());
+    data->baseline = joinedMetric(baseline(), added.baseline());
+    data->baselineSkew = joinedMetric(baselineSkew(), added.baselineSkew());
+    data->midlineShift = joinedMetric(midlineShift(), added.midlineShift());
 }
 
 Segment Segment::mapped(const nivu::Transform& transform, nivu::List<InkItem>& cache) const {

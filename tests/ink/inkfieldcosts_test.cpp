@@ -52,6 +52,13 @@ void splitOneLongWord(const InkField& field) {
         .formatted(InkField::CJKNormalize);
 }
 
+void joinWords(const InkField& field) {
+    nivu::List<InkField> words;
+    for (const Segment& word : field.segments())
+        words.append(InkField::fromSegment(word));
+    InkField::grafted(words, Candidate::Word);
+}
+
 }  // namespace
 
 TEST(InkFieldCosts, GrowWithTheTextAndNotWithItsSquare) {
@@ -63,6 +70,7 @@ TEST(InkFieldCosts, GrowWithTheTextAndNotWithItsSquare) {
         {"cut", cutOutEveryOtherWord},
         {"lines", renewLines},
         {"split a word", splitOneLongWord},
+        {"join", joinWords},
         {"build", [](const InkField& f) { InkField::fromItemList(f.items(), f.selectedLabel()); }},
     };
     const InkField shortField = longText(100), longField = longText(400);
