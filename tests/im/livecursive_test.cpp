@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <map>
+#include <random>
 
 #include "im/cursiveinputmethod.h"
 #include "ink/inkdump.h"
@@ -191,6 +193,50 @@ TEST(LiveCursiveThreads, KeepWordsOfAnotherScriptWhole) {
     for (const PenStroke& stroke : page.writer.write("to me"))
         page.put({stroke});
     EXPECT_EQ(page.text(), "say שלום, אב to me");
+}
+
+TEST(LiveCursiveThreads, WriteAndEraseOnManyLinesInAnyOrder) {
+    struct Word {
+        std::string text;
+        support::PenBox place;
+    };
+    const struct {
+        const char* alphabet;
+        std::vector<std::string> words;
+        float start, step;
+    } cases[] = {
+        {"en_US-ak-cur", {"one", "ten", "blue", "12"}, 100, 120},
+        {"he_IL-ak-cur", {"אב", "הוא", "שלום", "12"}, 900, -120},
+    };
+    for (const auto& c : cases) {
+        Page page(c.alphabet);
+        page.writer.wait(-3600000);  // what comes is still long ago
+        std::map<int, std::vector<Word>> lines;
+        std::minstd_rand random(1);
+        const auto pick = [&random](size_t count) { return random() / 16 % count; };
+        for (int i = 0; i < 40; ++i) {
+            page.writer.wait(5000);
+            const int line = static_cast<int>(pick(6));
+            std::vector<Word>& words = lines[line];
+            if (!words.empty() && pick(3) == 0) {
+                const auto word = words.begin() + static_cast<long>(pick(words.size()));
+                page.put({pick(2) == 0 ? page.writer.strikeThrough(word->place)
+                                       : page.writer.scratchOut(word->place)});
+                words.erase(word);
+            } else {
+                const float last = words.empty() ? c.start - c.step : words.back().place.centerX();
+                page.writer.moveTo(last + c.step, 100 + 80 * static_cast<float>(line));
+                const std::string& text = c.words[pick(c.words.size())];
+                words.push_back({text, page.write(text.c_str())});
+            }
+            std::string text;
+            for (const auto& [number, line] : lines) {
+                for (size_t k = 0; k < line.size(); ++k)
+                    text += (k > 0 ? " " : text.empty() ? "" : "\n") + line[k].text;
+            }
+            ASSERT_EQ(page.text(), text.c_str()) << i;
+        }
+    }
 }
 
 TEST(LiveCursiveThreads, LoseNothingWhateverIsAskedInBetween) {
