@@ -495,7 +495,7 @@ Segment WordFormatting::holderWord(const nivu::String& label) {
     // Items are told apart by type, time and points: an equal one would be the same ink.
     while (fieldInk.contains(InkLocation(holder))) {
         holderTime = holderTime.shifted(1);
-        holder.setTimeStamp(holderTime);
+        holder = InkItem::createStringHolder(1, holderTime);
     }
     Candidate reading;
     reading.setLabel(label);

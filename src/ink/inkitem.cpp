@@ -16,16 +16,29 @@ namespace kx {
 
 namespace {
 
-/// Now, or later when this gave that time before: text of one length differs by nothing else.
+/// Text that nobody wrote differs from other text of its length by its time alone.
+constinit std::atomic<std::int64_t> latestTextTime{0};
+
+/// Now, or later when other text has that time.
 nivu::TimeStamp unsharedNow() {
-    static constinit std::atomic<std::int64_t> latest{0};
     const std::int64_t now = nivu::TimeStamp().milliseconds();
-    std::int64_t before = latest;
+    std::int64_t before = latestTextTime;
     std::int64_t unused;
     do {
         unused = std::max(now, before + 1);
-    } while (!latest.compare_exchange_weak(before, unused));
+    } while (!latestTextTime.compare_exchange_weak(before, unused));
     return nivu::TimeStamp(unused);
+}
+
+/// Spaces get times after those of their neighbours, which other text must not be given later.
+void keepUnshared(const nivu::TimeStamp& stamp) {
+    constexpr std::int64_t farAheadMs = 60000;  // nonsense from outside, which would stop the clock
+    const std::int64_t time = stamp.milliseconds();
+    std::int64_t latest = latestTextTime;
+    if (time <= latest || time - std::max(latest, nivu::TimeStamp().milliseconds()) > farAheadMs)
+        return;
+    while (latest < time && !latestTextTime.compare_exchange_weak(latest, time)) {
+    }
 }
 
 InkItem makeItem(InkItem::Type type, const nivu::Path& path, const nivu::TimeStamp& timeStamp,
@@ -136,6 +149,7 @@ InkItem InkItem::createStringHolder(unsigned int characterCount, const nivu::Tim
     path.startAt(0, 0);
     for (int i = 1; i < count; ++i)
         path.lineTo(static_cast<float>(i), 0);
+    keepUnshared(timeStamp);
     return makeItem(StringHolder, path, timeStamp);
 }
 

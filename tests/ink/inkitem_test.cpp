@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
 #include <thread>
 
 #include "ink/constraintdata.h"
@@ -149,6 +150,12 @@ TEST(InkItem, StandsInOrderOfTimeThenKindThenDurationThenPoints) {
 TEST(InkItem, SyntheticItemsOfOneMomentDiffer) {
     EXPECT_NE(InkItem::createStringHolder(1), InkItem::createStringHolder(1));
     EXPECT_NE(InkItem::createCharBox(Rect()), InkItem::createCharBox(Rect()));
+    // A space behind typed text has a time that is still to come.
+    const nivu::TimeStamp ahead = InkItem::createStringHolder(1).timeStamp().shifted(1000);
+    InkItem::createStringHolder(1, ahead);
+    EXPECT_GT(InkItem::createStringHolder(1).timeStamp(), ahead);
+    InkItem::createStringHolder(1, nivu::TimeStamp(std::numeric_limits<std::int64_t>::max()));
+    EXPECT_LT(InkItem::createStringHolder(1).timeStamp(), ahead.shifted(1000));
 }
 
 TEST(InkItem, BoundsAreNeverFlat) {
