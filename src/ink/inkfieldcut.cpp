@@ -12,13 +12,38 @@ bool isIsolated(const InkField& field) {
     return field.inkLayout().modifiers().has(InkLayout::Iso);
 }
 
-/// Whitespace gets ink of its own, so that it can be cut by ink ranges like any word.
+bool isDirectionalMark(const Segment& word) {
+    const Candidate reading = word.selectedCandidate();
+    return reading.isBidiMarker() && reading.label().length() == 1 &&
+           word.is(InkItem::StringHolder);
+}
+
+/// The field with a string holder under each directional mark, or with none.
+InkField withMarksHeld(const InkField& field, bool held) {
+    nivu::List<Segment> words = field.segments(Candidate::Word);
+    bool changed = false;
+    for (Segment& word : words) {
+        if (word.isEmpty() != held || !isDirectionalMark(word))
+            continue;
+        Segment mark = Segment::fromLabel(word.selectedCandidate().label());
+        if (held)
+            mark.setInkRange(InkItem::createStringHolder(1));
+        word = mark.promoted();
+        changed = true;
+    }
+    return changed ? field.withWords(words) : field;
+}
+
+/// Whitespace and marks get ink of their own, so that ink ranges can cut them like any word.
 InkField inCuttingForm(const InkField& field) {
-    return isIsolated(field) ? field : field.formatted(InkField::StringHolderWhitespaceForm);
+    return isIsolated(field)
+               ? field
+               : withMarksHeld(field.formatted(InkField::StringHolderWhitespaceForm), true);
 }
 
 InkField inEmptySpacingForm(const InkField& field) {
-    return isIsolated(field) ? field : field.formatted(InkField::EmptySpacingForm);
+    return isIsolated(field) ? field
+                             : withMarksHeld(field.formatted(InkField::EmptySpacingForm), false);
 }
 
 /// Without the log records of formatting, which say nothing about a cut.
@@ -37,8 +62,8 @@ nivu::List<Segment> charactersOf(const Segment& word) {
 /// range: outside, inside, outside and so on. The last outside stretch is not listed.
 class Divisions {
 public:
-    /// With `spacesFloat`, whitespace lies on both sides: it stays where the walk stands, and at
-    /// the end of an inside stretch goes to the outside one after it.
+    /// With `spacesFloat`, whitespace and marks lie on both sides: they stay where the walk stands,
+    /// and at the end of an inside stretch go to the outside one after it.
     Divisions(const InkRange& ink, const InkRange& range, bool spacesFloat)
         : spacesFloat(spacesFloat) {
         ink.split(range, inRange, outRange);
@@ -67,7 +92,9 @@ void Divisions::add(const Segment& word) {
     const InkRange ink = word.inkRange();
     if (ink.isEmpty())
         return;
-    if (spacesFloat && ink.is(InkItem::StringHolder) && word.selectedCandidate().isWhitespace())
+    const bool isSpacing = isDirectionalMark(word) || (ink.is(InkItem::StringHolder) &&
+                                                       word.selectedCandidate().isWhitespace());
+    if (spacesFloat && isSpacing)
         (inside ? pendingSpaces : current).append(ink);
     else if (side().contains(ink))
         take(ink);
@@ -97,7 +124,9 @@ void Divisions::placePendingSpaces() {
 
 /// The boundary lies in the character or before it.
 void Divisions::changeSide(const InkRange& character) {
-    current.append(character.intersected(side()));
+    const InkRange part = character.intersected(side());
+    if (!part.isEmpty())
+        take(part);
     stretches.append(current.isolatedForwardLigatureRemoved());
     inside = !inside;
     current = InkRange();

@@ -74,6 +74,21 @@ TEST(InkFieldCutting, CutsAroundARange) {
     }
 }
 
+TEST(InkFieldCutting, DirectionalMarksStayBesideTheirWords) {
+    support::Pen pen;
+    nivu::List<Segment> words;
+    for (const char* label : {"ab", "\u202b", "אב", "\u202c", "cd", "\u200e"})
+        words.append(nivu::String(label).firstChar().is(nivu::Char::BidiMarker)
+                         ? Segment::fromLabel(label).promoted()
+                         : pen.word(label));
+    const InkField field = InkField::fromWordSegmentList(words);
+    EXPECT_EQ(labels(field.cutAround(words[4].inkRange())), "ab\u202bאב\u202c|cd|\u200e");
+    EXPECT_EQ(labels(field.cutAround(words[2].inkRange())), "ab\u202b|אב|\u202ccd\u200e");
+    const nivu::List<InkField> halves = field.cutAt(words[2].begin());
+    EXPECT_EQ(labels(halves), "ab\u202b|אב\u202ccd\u200e");
+    EXPECT_EQ(allInk(halves), field.topLevelSegment().inkRange());
+}
+
 TEST(InkFieldCutting, IsolatedFieldsKeepTheirSpaces) {
     const InkField field = isolated(support::field("ab cd"));
     const nivu::List<InkField> pieces = field.cutAround(marked(field, "   ^^"));
@@ -100,6 +115,14 @@ TEST(InkFieldCutting, DividesCharactersByTheirPoints) {
     EXPECT_NE(log.text().find("Stroke loss in InkField::cutAround(): ERROR, -1  strokes lost !"),
               std::string::npos)
         << log.text();
+}
+
+TEST(InkFieldCutting, ASpaceStaysBeforeACharacterThatIsDivided) {
+    const InkField field = support::field("ab cd");
+    const InkItem c = field.topLevelSegment().items()[2];
+    InkRange range = marked(field, "^^");
+    range.append(kx::ItemRange(c, kx::IntegerRange(0, 3)));
+    EXPECT_EQ(labels(field.cutAround(range)), "|ab c|d");
 }
 
 TEST(InkFieldCutting, ManyStretchesGiveThePiecesOfFew) {
