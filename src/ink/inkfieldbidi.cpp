@@ -37,6 +37,16 @@ bidi::BidiClass wordClass(const Segment& word) {
     return word.selectedCandidate().label().firstChar().bidiClass();
 }
 
+/// That of the first letter or digit, since a quote before it says nothing of the direction.
+bidi::BidiClass directionClass(const Segment& word) {
+    for (const nivu::Char& character : word.selectedCandidate().label().characters()) {
+        const bidi::BidiClass c = character.bidiClass();
+        if (isDirectional(c) || c == bidi::EN)
+            return c;
+    }
+    return wordClass(word);
+}
+
 /// Cheap, and equal for equal words.
 struct WordHash {
     size_t operator()(const Segment& word) const {
@@ -179,7 +189,9 @@ Line::Change reorderLine(const InkField& field, Words& words) {
     const Words writingList = field.reorderNonSpacingWords(words, InkLayout::ByTime);
     if (writingList.isEmpty())
         return Line::Unchanged;
-    Classes classes = field.bidiClasses(writingList);
+    Classes classes;
+    for (const Segment& word : writingList)
+        classes.append(directionClass(word));
     const bool hasLeftToRight = std::find(classes.begin(), classes.end(), bidi::L) != classes.end();
     const bool hasRightToLeft = std::any_of(classes.begin(), classes.end(), isRightToLeft);
     const Words positionList = ordered(writingList, InkLayout::LeftToRight);
@@ -204,11 +216,9 @@ Line::Change reorderLine(const InkField& field, Words& words) {
                                                                    : InkLayout::RightToLeft);
     const Places written(writingList);
     nivu::List<RunType> runTypes;
-    Classes visualClasses;
-    for (const Segment& word : words) {
+    for (const Segment& word : words)
         runTypes.append(writtenRunTypes[written.of(word)]);
-        visualClasses.append(classes[written.of(word)]);
-    }
+    Classes visualClasses = field.bidiClasses(words);
     const nivu::List<InkField::WordRun> runs = runsOf(runTypes);
 
     field.sortToBidiRunOrder(words, visualClasses, runTypes, direction);

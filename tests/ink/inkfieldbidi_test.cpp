@@ -66,6 +66,7 @@ TEST(InkFieldBidi, ReadsWordsInTheOrderOfTheirDirection) {
         {"hebrew in brackets",
          written({{"ab", 0}, {"(", 50}, {"אב", 100}, {"גד", 70}, {")", 130}, {"cd", 150}}),
          "ab (<lrm><rle> אב גד<pdf><lrm> ) cd"},
+        {"a hebrew word in quotes", written({{"\"אב\"", 50}, {"12", 0}}), "\"אב\" 12"},
         {"punctuation that touches its word",
          written({{"ab", 0}, {"אב", 50}, {"cd", 100}, {"!", 120}}), "ab אב cd!"},
     };
