@@ -120,7 +120,7 @@ TEST(InkFieldCutting, DividesCharactersByTheirPoints) {
 TEST(InkFieldCutting, ASpaceStaysBeforeACharacterThatIsDivided) {
     const InkField field = support::field("ab cd");
     const InkItem c = field.topLevelSegment().items()[2];
-    InkRange range = marked(field, "^^");
+    InkRange range = marked(field, "^^   ");
     range.append(kx::ItemRange(c, kx::IntegerRange(0, 3)));
     EXPECT_EQ(labels(field.cutAround(range)), "|ab c|d");
 }
