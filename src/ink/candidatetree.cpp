@@ -91,6 +91,8 @@ Candidate Candidate::grafted(const Candidate& next, int depth) const {
 
 void Candidate::graft(const Candidate& next, int depth) {
     const Candidate added = next;  // may be this one
+    if (isEmpty() && data->type == Undefined)
+        setType(added.data->type);
     setTypeParams(nullptr);
     setFlags(flags() & added.flags());
     setResemblanceScore((resemblanceScore() + added.resemblanceScore()) * 0.5f);

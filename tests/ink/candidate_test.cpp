@@ -228,8 +228,9 @@ TEST(CandidateThreads, ReadersOfOneTreeAgree) {
         untyped.setSegments(word.selectedCandidate().segments());
         sentence.append(Segment::fromCandidate(untyped));
     }
-    const auto read = [sentence] {
+    const auto read = [sentence, ink = written.inkRange()] {
         EXPECT_EQ(sentence.label(), "ab cd ef");
+        EXPECT_EQ(sentence.inkRange(), ink);
         EXPECT_EQ(sentence.type(), Candidate::Sentence);
         for (const Segment& word : sentence.segments())
             EXPECT_EQ(word.selectedCandidate().type(), Candidate::Word);

@@ -192,6 +192,13 @@ TEST(InkField, GraftsTreeTagsAndLayout) {
     EXPECT_EQ(support::partLabels(word.topLevelSegment().selectedCandidate()), "abcd");
 }
 
+TEST(InkField, GraftedOntoNothingStaysWhatItIs) {
+    const InkField text = InkField::fromWordSegmentList(
+        {Segment::fromLabel("typed", Candidate::Word), support::Pen().word("ab")});
+    for (const InkField& field : {text, InkField::fromLabel("x", Candidate::Terminal)})
+        EXPECT_EQ(InkField().grafted(field).topLevelSegment(), field.topLevelSegment());
+}
+
 TEST(InkField, SimplifiesAndMovesInTimeWithItsTags) {
     const InkField field = taggedField();
     InkField inside, outside;
