@@ -193,9 +193,9 @@ Segment Segment::grafted(const Segment& other, int depth) const {
 }
 
 void Segment::graft(const Segment& other, int depth) {
+    const Segment added = other;  // may be this one
     // Where the alternatives of the two do not belong together, those of one side stay, each
     // joined to what the other side selects.
-    const Segment added = other;  // may be this one
     const bool matching = haveMatchingAlternatives(*this, added);
     const bool theseStay =
         matching || (!candidates().isEmpty() &&
