@@ -304,8 +304,7 @@ std::vector<Letter> Reader::readText(const Stretch& stretch, const LineShape& li
         }
         const bool isFar =
             !letters.empty() && line.xHeight > 0 && box.left - right > widestGap * line.xHeight;
-        // Blanks between known characters were sent.
-        if (isFar && !(letters.back().isKnown && found.front().isKnown))
+        if (isFar)
             letters.push_back(blankOf(" "));
         right = letters.empty() ? box.right : std::max(right, box.right);
         for (Letter& letter : found) {
@@ -378,10 +377,9 @@ void Reader::addGesture(Letter& letter, size_t component) const {
                                          candidateOf(unit.gesture, 1));
 }
 
-/// Puts the known blanks behind the letters that they were sent after.
+/// Puts the known blanks behind the letters that they were sent after. Between known letters there
+/// are no others.
 std::vector<Letter> Reader::withBlanks(std::vector<Letter> letters, const Part& part) const {
-    if (part.blanks.empty())
-        return letters;
     std::map<size_t, size_t> lastLetterOf;  // by component; letters may share one
     for (size_t i = 0; i < letters.size(); ++i) {
         for (const _kxRangeElement& element : letters[i].segment.range) {
@@ -392,15 +390,17 @@ std::vector<Letter> Reader::withBlanks(std::vector<Letter> letters, const Part& 
     std::multimap<size_t, size_t> blanksBefore;  // by letter
     for (const auto& [before, blank] : part.blanks)
         blanksBefore.emplace(before == nothing ? 0 : lastLetterOf.at(before) + 1, blank);
+    const auto isKnown = [&](size_t i) { return i < letters.size() && letters[i].isKnown; };
     std::vector<Letter> all;
     for (size_t i = 0; i <= letters.size(); ++i) {
         const auto [begin, end] = blanksBefore.equal_range(i);
         for (auto blank = begin; blank != end; ++blank)
             all.push_back(knownLetter(pieceOf(blank->second)));
-        const bool isFoundAgain =
-            begin != end && i < letters.size() && letters[i].segment.range.empty();
-        if (i < letters.size() && !isFoundAgain)
-            all.push_back(std::move(letters[i]));
+        if (i == letters.size())
+            break;
+        const bool isGap = letters[i].segment.range.empty();
+        if (!isGap || (begin == end && !(isKnown(i - 1) && isKnown(i + 1))))
+            all.push_back(letters[i]);
     }
     return all;
 }

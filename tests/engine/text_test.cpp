@@ -265,6 +265,15 @@ TEST_F(TextRecognition, WritingBesideAStringIsAWordOfItsOwn) {
     }
 }
 
+TEST_F(TextRecognition, KnownNumbersStayApartInAnyText) {
+    use("he_IL-ak-cur");
+    addCharacter({{"1", 1}}, PenBox(100, 70, 110, 100));
+    addCharacter({{" ", 1}}, PenBox(0, 0, 0, 0));
+    addCharacter({{"2", 1}}, PenBox(40, 70, 50, 100));
+    add(Writer({.alphabet = "he_IL-ak-cur", .x = 0}).write("\u05D0"));
+    EXPECT_EQ(read().label, "1 2 \u05D0");
+}
+
 TEST_F(TextRecognition, TellsWhichInkALetterIs) {
     Writer pen({.joined = true});
     const PenInk ink = pen.write("the an");
