@@ -1,5 +1,6 @@
 #include "linereader.h"
 
+#include <cctype>
 #include <map>
 
 #include "stretch.h"
@@ -17,6 +18,10 @@ bool isRound(std::span<const Point> points) {
     const float size = boxOf(points).size();
     return points.size() > 3 && lengthOf(points) > 2 * size &&
            distance(points.front(), points.back()) < widestOpening * size;
+}
+
+bool isLetterOrDigit(const std::string& label) {
+    return label.size() == 1 && std::isalnum(static_cast<unsigned char>(label.front()));
 }
 
 /// The neighbours that lie inside a piece, and the piece itself.
@@ -147,6 +152,7 @@ private:
     std::vector<std::vector<Letter>> readText(std::vector<Part>& parts) const;
     std::vector<Letter> readText(const Stretch& stretch, const LineShape& line) const;
     std::vector<Letter> readCharacter(const std::vector<Piece>& pieces) const;
+    std::vector<Letter> readStrokesTogether(const std::vector<Piece>& pieces) const;
     std::vector<Letter> readTogether(const std::vector<size_t>& strokes) const;
     Letter knownLetter(const Piece& piece) const;
     void addGesture(Letter& letter, size_t component) const;
@@ -164,9 +170,8 @@ std::vector<Letter> Reader::read(const LineComponents& line) const {
     if (unit.unit.type != engineapi::unit::character)
         found = readText(parts);
     else
-        std::ranges::transform(parts, std::back_inserter(found), [&](Part& part) {
-            return readCharacter(withCircles(std::move(part.pieces)));
-        });
+        std::ranges::transform(parts, std::back_inserter(found),
+                               [&](Part& part) { return readCharacter(part.pieces); });
     std::vector<Letter> letters;
     const auto append = [&](std::vector<Letter> next) {
         if (unit.unit.type != engineapi::unit::character && !letters.empty() && !next.empty() &&
@@ -318,8 +323,20 @@ std::vector<Letter> Reader::readText(const Stretch& stretch, const LineShape& li
     return letters;
 }
 
-/// All strokes are one character, which stands where the first of them is.
+/// All strokes are one character, even with a circle, unless that surrounds a letter or a digit.
 std::vector<Letter> Reader::readCharacter(const std::vector<Piece>& pieces) const {
+    const std::vector<Piece> circled = withCircles(pieces);
+    if (circled.size() > pieces.size()) {
+        std::vector<Letter> letters = readStrokesTogether(circled);
+        if (letters.size() == 3 && isSurrounding(letters[0].selected().label) &&
+            isLetterOrDigit(letters[1].selected().label))
+            return letters;
+    }
+    return readStrokesTogether(pieces);
+}
+
+/// The character stands where the first of its strokes is.
+std::vector<Letter> Reader::readStrokesTogether(const std::vector<Piece>& pieces) const {
     std::vector<size_t> strokes;
     for (const Piece& piece : pieces) {
         if (piece.known.empty())

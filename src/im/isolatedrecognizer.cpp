@@ -58,12 +58,14 @@ nivu::List<InkField> IsolatedRecognizer::charactersIn(const Segment& box,
                                                       const nivu::List<Segment>& found) const {
     nivu::List<InkField> characters;
     const InkRange ink = box.inkRange();
+    InkRange left = ink;  // two characters that share ink would be found twice in each, and so on
     for (const Segment& character : found) {
-        if (character.isEmpty() || !ink.contains(character.inkRange()))
+        if (!left.intersects(character.inkRange()) || !ink.contains(character.inkRange()))
             continue;
         Segment inside;
         Segment outside;
-        character.split(ink, inside, outside);
+        character.split(left, inside, outside);
+        left = left.substracted(inside.inkRange());
         if (inside != character)
             InkDebug(nivu::Log::InputMethods)
                 << *this << "!! CURATED INAPPROPRIATE CHAR RANGE !!" << character;

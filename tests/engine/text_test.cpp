@@ -316,16 +316,21 @@ TEST_F(TextRecognition, AUnitForACharacterGivesOne) {
     EXPECT_TRUE(operations.clear(engine, input, nullptr));
     Writer pen;
     float x = 0;
-    for (const std::string letter : {"H", "", "\"", "."}) {
+    for (const std::string letter : {"H", "", "\"", ".", "(x)", "(#)"}) {
         const PenBox box(x, 0, x + 50, 50);
         EXPECT_TRUE(operations.startUnit(engine, input, unit::character));
         EXPECT_TRUE(operations.addGuideBox(engine, input, x, 0, 50, 50));
+        const bool isCircled = letter.size() == 3;
+        PenInk ink;
         if (!letter.empty())
-            add(pen.writeIn(box, letter));
+            ink = pen.writeIn(box, letter.substr(isCircled, 1));
+        if (isCircled)
+            ink.push_back(pen.circle(ink));
+        add(ink);
         x += 50;
     }
     const Candidate text = read();
-    EXPECT_EQ(labelsOf(text.segments), Labels({"H", " ", "\"", "."}));
+    EXPECT_EQ(labelsOf(text.segments), Labels({"H", " ", "\"", ".", "\U000F0000x\U000F0001", "#"}));
     EXPECT_EQ(text.segments[1].range.size(), 1U);
     EXPECT_TRUE(lines().empty());
 }

@@ -39,6 +39,7 @@ TEST(IsolatedRecognizer, MergesBoxByBox) {
         {{reading(boxInk(given, 0), "w"), reading(b, "x"), reading(c, "y")}, "axy "},
         {{reading(c, "y")}, "aby "},
         {{reading(b.united(c), "m"), reading(last, "z")}, "abcz"},
+        {{reading(b, "x"), reading(b, "y")}, "axc "},
         {{reading(b.substracted(bInk), "("), reading(bInk, "o"), reading(c, "y")}, "a(oy "},
     };
     const kx::IsolatedRecognizer recognizer("", nullptr, nullptr);
