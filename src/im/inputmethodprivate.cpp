@@ -61,7 +61,10 @@ void InputMethodPrivate::setConfig(const InputMethodConfig& newConfig) {
     UpdateRequest stop = requestOf(UpdateRequest::Stop);
     process(&stop);
     deleteComponents();
-    config = newConfig;
+    {
+        std::lock_guard<std::mutex> lock(stateMutex);
+        config = newConfig;
+    }
     configuration = Configuration::Open;
     clearError(Error::None);
 
@@ -130,7 +133,7 @@ void InputMethodPrivate::addStrokes(const nivu::List<InkItem>& strokes) {
 
 void InputMethodPrivate::setFlowMarker(int marker) {
     InkDebug(nivu::Log::InputMethods) << *this << "App sets flow marker #" << marker;
-    if (!sequencer)
+    if (!isConfigured())
         return oracleFlowSync(marker);
     addStroke(InkItem::createFlowMarker(marker));
 }
@@ -179,10 +182,12 @@ nivu::Flags<Gesture> InputMethodPrivate::gesturesEnabled() const {
 }
 
 InputMethod::GestureType InputMethodPrivate::gestureType() const {
+    std::lock_guard<std::mutex> lock(stateMutex);
     return oracle ? oracle->gestureType() : InputMethod::GestureType::NotAGesture;
 }
 
 nivu::List<InkItem> InputMethodPrivate::gestureStrokes() const {
+    std::lock_guard<std::mutex> lock(stateMutex);
     return oracle ? oracle->gestureStrokes() : nivu::List<InkItem>();
 }
 
@@ -227,6 +232,7 @@ nivu::String InputMethodPrivate::errorMessage() const {
 }
 
 InputMethodConfig InputMethodPrivate::currentConfig() const {
+    std::lock_guard<std::mutex> lock(stateMutex);
     return config;
 }
 
@@ -485,9 +491,12 @@ void InputMethodPrivate::notifyConfigured(Error error, const nivu::String& messa
 
 void InputMethodPrivate::completeConfiguration(EditOracle* newOracle) {
     newOracle->setAlphabetKnowledge(recognizer->getAk());
-    newOracle->setGesturesEnabled(gesturesEnabled());
+    {
+        std::lock_guard<std::mutex> lock(stateMutex);
+        newOracle->setGesturesEnabled(enabledGestures);
+        oracle = newOracle;
+    }
     newOracle->init();
-    oracle = newOracle;
 
     auto* newSequencer = new Sequencer(this);
     newSequencer->init();
@@ -514,8 +523,10 @@ void InputMethodPrivate::deleteComponents() {
     const std::unique_ptr<InputMethodThread> oldThread(std::exchange(thread, nullptr));
     order.unlock();
     wakeWaiting(true);
-    delete std::exchange(oracle, nullptr);
-    delete std::exchange(recognizer, nullptr);
+    const std::unique_ptr<InputMethodRecognizer> oldRecognizer(std::exchange(recognizer, nullptr));
+    std::unique_lock<std::mutex> lock(stateMutex);
+    const std::unique_ptr<EditOracle> oldOracle(std::exchange(oracle, nullptr));
+    lock.unlock();
 }
 
 bool InputMethodPrivate::sequencerRequest(UpdateRequest* request) {
@@ -561,7 +572,7 @@ void InputMethodPrivate::reportGesture(const InkField& field,
 
 bool InputMethodPrivate::accepts(const InkField& field) {
     clearError(Error::MalformedInput);
-    if (validate(field) || config.locale() == "hi_IN")
+    if (validate(field) || currentConfig().locale() == "hi_IN")
         return true;
     InkDebug(nivu::Log::InputMethods) << *this << "Error on setField " << errorMessage();
     return false;
@@ -578,6 +589,11 @@ bool InputMethodPrivate::replace(const InkField& before, const InkField& after) 
     UpdateRequest put = requestWith(UpdateRequest::FieldPut, after);
     sequencer->processRequest(&put);
     return true;
+}
+
+bool InputMethodPrivate::isConfigured() const {
+    std::lock_guard<OrderMutex> order(orderMutex);
+    return sequencer;
 }
 
 bool InputMethodPrivate::isWorkerRunning() const {

@@ -28,8 +28,8 @@ protected:
 /// and worker thread, and reports to the facade.
 ///
 /// Locks, in the order in which they are taken: the order mutex, then the sequencer's or the
-/// mailbox's; the others stand alone. None is held during a callback of the application or while
-/// a thread is joined.
+/// mailbox's; the state mutex, then the oracle's. None is held during a callback of the application
+/// or while a thread is joined.
 class InputMethodPrivate : public SequencerListener,
                            public EditListener,
                            public InputMethodRecognizerListener {
@@ -219,6 +219,7 @@ private:
     bool accepts(const InkField& field);
     /// False when the field is not the first one any more.
     bool replace(const InkField& before, const InkField& after);
+    bool isConfigured() const;
     bool isWorkerRunning() const;
     bool mustWaitForIdle() const;
     void wakeWaiting(bool idle);
@@ -230,7 +231,8 @@ private:
     mutable OrderMutex orderMutex;
     bool taggingScheduled = false;  ///< under the order mutex
 
-    mutable std::mutex stateMutex;  ///< guards the three fields below
+    /// Guards the three fields below, and where configuration and oracle are replaced.
+    mutable std::mutex stateMutex;
     InputMethod::Error storedError = InputMethod::Error::None;
     nivu::String storedMessage;
     nivu::Flags<InputMethod::Gesture> enabledGestures;

@@ -166,4 +166,25 @@ TEST(InputMethodThreads, ANewConfigurationReleasesWhoWaits) {
     waitingForReco.join();
 }
 
+TEST(InputMethodThreads, ANewConfigurationMayComeWhileOthersCall) {
+    ScriptedInputMethod inputMethod;
+    std::atomic<bool> done = false;
+    std::thread caller([&] {
+        while (!done) {
+            inputMethod.setFlowMarker(1);
+            inputMethod.enableGestures(kx::InputMethod::Gesture::All);
+            inputMethod.gestureType();
+            inputMethod.gestureStrokes();
+            inputMethod.config();
+        }
+    });
+    for (int i = 0; i < 50; ++i)
+        inputMethod.setConfig(kx::InputMethodConfig());
+    done = true;
+    caller.join();
+    inputMethod.addStroke(newStroke());
+    inputMethod.waitReco();
+    EXPECT_EQ(inputMethod.field().selectedLabel(), "x");
+}
+
 }  // namespace
