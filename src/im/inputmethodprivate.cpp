@@ -86,6 +86,7 @@ void InputMethodPrivate::facadeGone(const InputMethod* facade) {
     if (thread)
         thread->endThread();
     inputMethod = nobody();
+    wakeWaiting(true);
 }
 
 void InputMethodPrivate::penDown() {
@@ -192,20 +193,20 @@ nivu::List<InkItem> InputMethodPrivate::gestureStrokes() const {
 }
 
 void InputMethodPrivate::waitIdle() {
-    if (!isWorkerRunning())
+    if (!isConfigured())
         return;
     InkDebug(nivu::Log::InputMethods) << *this << "App waiting for an idle update notification";
     std::unique_lock<std::mutex> lock(waitMutex);
     const unsigned int seen = idleUpdates;
     lock.unlock();
-    if (!mustWaitForIdle())
+    if (!isWorkerRunning() || !mustWaitForIdle())
         return;
     lock.lock();
     updated.wait(lock, [&] { return idleUpdates != seen; });
 }
 
 void InputMethodPrivate::waitReco() {
-    if (!isWorkerRunning())
+    if (!isConfigured())
         return;
     InkDebug(nivu::Log::InputMethods)
         << *this << "App waiting for a complete recognition update notification";
@@ -214,7 +215,7 @@ void InputMethodPrivate::waitReco() {
         const unsigned int seen = updates;
         lock.unlock();
         UpdateRequest request = requestOf(UpdateRequest::FieldGet);
-        if (!process(&request) || request.idle)
+        if (!isWorkerRunning() || !process(&request) || request.idle)
             return;
         lock.lock();
         updated.wait(lock, [&] { return updates != seen; });

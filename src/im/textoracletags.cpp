@@ -156,8 +156,8 @@ nivu::List<InkRange> TextOracle::inkAroundNewStrokes(const Text& text, int strok
         if (nearest.position == -1)
             continue;
         first = std::min(first, nearest.position);
-        const int boundaries =
-            config->unfreezeWordCount() - (boxedWriting && !nearest.touchesLine ? 2 : 1);
+        const int boundaries = std::max(config->unfreezeWordCount(), 0) -
+                               (boxedWriting && !nearest.touchesLine ? 2 : 1);
         const auto wordsBeside = [&](int step, const char* name) {
             return surroundingWordsRange(text.words, nearest.position, boundaries, step,
                                          stopAtLineBreak, name);

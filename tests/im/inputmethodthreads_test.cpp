@@ -155,15 +155,22 @@ TEST(InputMethodThreads, StoppingCancelsARecognitionThatForgetsTheFirstCancellat
     EXPECT_TRUE(inputMethod.field().isEmpty());
 }
 
-TEST(InputMethodThreads, ANewConfigurationReleasesWhoWaits) {
-    ScriptedInputMethod inputMethod;
-    inputMethod.setConfig(kx::InputMethodConfig());
-    inputMethod.penDown();  // and never up
-    std::thread waitingForIdle([&] { inputMethod.waitIdle(); });
-    std::thread waitingForReco([&] { inputMethod.waitReco(); });
-    inputMethod.setConfig(kx::InputMethodConfig());
-    waitingForIdle.join();
-    waitingForReco.join();
+TEST(InputMethodThreads, TheEndOfTheWorkerReleasesWhoWaits) {
+    const std::function<void(std::unique_ptr<ScriptedInputMethod<>>&)> ends[] = {
+        [](auto& inputMethod) { inputMethod->setConfig(kx::InputMethodConfig()); },
+        [](auto& inputMethod) { inputMethod.reset(); },
+    };
+    for (const auto& end : ends) {
+        auto inputMethod = std::make_unique<ScriptedInputMethod<>>();
+        kx::InputMethod copy(*inputMethod);
+        inputMethod->setConfig(kx::InputMethodConfig());
+        inputMethod->penDown();  // and never up
+        std::thread waitingForIdle([&] { copy.waitIdle(); });
+        std::thread waitingForReco([&] { copy.waitReco(); });
+        end(inputMethod);
+        waitingForIdle.join();
+        waitingForReco.join();
+    }
 }
 
 TEST(InputMethodThreads, ANewConfigurationMayComeWhileOthersCall) {
