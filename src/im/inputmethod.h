@@ -108,8 +108,8 @@ public:
     GestureType gestureType() const;
     nivu::List<InkItem> gestureStrokes() const;
 
-    /// Block until nothing is left to do, and until the next recognition result. Not for
-    /// callbacks.
+    /// Block until nothing is left to do, and until the next recognition result. In a callback,
+    /// which they would wait for, they return at once.
     void waitIdle();
     void waitReco();
 

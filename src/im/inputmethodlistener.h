@@ -5,7 +5,7 @@
 namespace kx {
 
 /// The application's callbacks, made on the worker thread but for `configured`. No lock is held,
-/// so a callback may call the input method; it must not wait for it or configure it.
+/// so a callback may call the input method, but not configure or delete it.
 ///
 /// A gesture callback that is not overridden does the default edit.
 class InputMethodListener {

@@ -199,7 +199,7 @@ void InputMethodPrivate::waitIdle() {
     std::unique_lock<std::mutex> lock(waitMutex);
     const unsigned int seen = idleUpdates;
     lock.unlock();
-    if (!isWorkerRunning() || !mustWaitForIdle())
+    if (!canWaitForWorker() || !mustWaitForIdle())
         return;
     lock.lock();
     updated.wait(lock, [&] { return idleUpdates != seen; });
@@ -215,7 +215,7 @@ void InputMethodPrivate::waitReco() {
         const unsigned int seen = updates;
         lock.unlock();
         UpdateRequest request = requestOf(UpdateRequest::FieldGet);
-        if (!isWorkerRunning() || !process(&request) || request.idle)
+        if (!canWaitForWorker() || !process(&request) || request.idle)
             return;
         lock.lock();
         updated.wait(lock, [&] { return updates != seen; });
@@ -597,9 +597,9 @@ bool InputMethodPrivate::isConfigured() const {
     return sequencer;
 }
 
-bool InputMethodPrivate::isWorkerRunning() const {
+bool InputMethodPrivate::canWaitForWorker() const {
     std::lock_guard<OrderMutex> order(orderMutex);
-    return thread && thread->isRunning();
+    return thread && thread->canBeWaitedFor();
 }
 
 bool InputMethodPrivate::mustWaitForIdle() const {

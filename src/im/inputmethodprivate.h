@@ -220,7 +220,7 @@ private:
     /// False when the field is not the first one any more.
     bool replace(const InkField& before, const InkField& after);
     bool isConfigured() const;
-    bool isWorkerRunning() const;
+    bool canWaitForWorker() const;
     bool mustWaitForIdle() const;
     void wakeWaiting(bool idle);
 

@@ -69,6 +69,8 @@ void InputMethodThread::startThread() {
 void InputMethodThread::endThread() {
     if (!thread.joinable())
         return;
+    if (thread.get_id() == std::this_thread::get_id())
+        thread.join();  // throws, as the worker can't wait for itself
     log(name, "thread stopping");
     postStop();
     {
@@ -81,9 +83,9 @@ void InputMethodThread::endThread() {
     log(name, "thread stopped");
 }
 
-bool InputMethodThread::isRunning() const {
+bool InputMethodThread::canBeWaitedFor() const {
     std::lock_guard<std::mutex> lock(mutex);
-    return running;
+    return running && thread.get_id() != std::this_thread::get_id();
 }
 
 void InputMethodThread::tag(const InkField& newField, bool forced) {

@@ -37,9 +37,10 @@ public:
     InputMethodThread& operator=(const InputMethodThread&) = delete;
 
     void startThread();
-    /// Stops and joins; not from the worker itself. May be called again.
+    /// Stops and joins. May be called again; on the worker itself it throws and changes nothing.
     void endThread();
-    bool isRunning() const;
+    /// False on the worker itself, and when there is none.
+    bool canBeWaitedFor() const;
 
     /// A forced step tags the strokes of the interrupted one again.
     void tag(const InkField& field, bool forced);

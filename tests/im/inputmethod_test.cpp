@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <system_error>
+
 #include "support/inkbuilders.h"
 #include "support/scriptedinputmethod.h"
 
@@ -102,6 +104,26 @@ TEST(InputMethod, AnErrorMadeInsideConfiguredDoesNotStopIt) {
     inputMethod.setConfig(kx::InputMethodConfig());
     EXPECT_EQ(inputMethod.errorCode(), Error::MalformedInput);
     inputMethod.waitReco();
+    EXPECT_EQ(inputMethod.field().selectedLabel(), "x");
+}
+
+/// Waits on the very thread that it waits for.
+class ImpatientListener : public kx::InputMethodListener {
+public:
+    void update(InputMethod* inputMethod) override {
+        inputMethod->waitReco();
+        inputMethod->waitIdle();
+        EXPECT_THROW(inputMethod->setConfig(kx::InputMethodConfig()), std::system_error);
+    }
+};
+
+TEST(InputMethod, ACallbackCannotHangIt) {
+    ImpatientListener listener;
+    ScriptedInputMethod inputMethod;
+    inputMethod.setListener(&listener);
+    inputMethod.setConfig(kx::InputMethodConfig());
+    inputMethod.addStroke(support::Pen().stroke());
+    inputMethod.waitIdle();
     EXPECT_EQ(inputMethod.field().selectedLabel(), "x");
 }
 
