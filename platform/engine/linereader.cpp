@@ -394,9 +394,32 @@ void Reader::addGesture(Letter& letter, size_t component) const {
                                          candidateOf(unit.gesture, 1));
 }
 
-/// Puts the known blanks behind the letters that they were sent after. Between known letters there
-/// are no others.
+/// Puts the known blanks into the gaps between the letters that they were sent between, else behind
+/// the letter that they were sent after. There are no other gaps between known letters.
 std::vector<Letter> Reader::withBlanks(std::vector<Letter> letters, const Part& part) const {
+    std::multimap<size_t, size_t> blanks = part.blanks;
+    const auto componentOf = [](const Letter& letter) {
+        return letter.segment.range.front().firstComponent;
+    };
+    for (size_t i = 1; i + 1 < letters.size(); ++i) {
+        const Letter &before = letters[i - 1], &after = letters[i + 1];
+        if (!letters[i].segment.range.empty() || !before.isKnown || !after.isKnown)
+            continue;
+        // They may have been sent in the other order.
+        const auto [first, last] = std::minmax({componentOf(before), componentOf(after)});
+        const auto sent = std::ranges::find_if(blanks, [&](const auto& blank) {
+            const auto component = static_cast<int>(blank.second);
+            return first < component && component < last;
+        });
+        if (sent == blanks.end()) {
+            letters.erase(letters.begin() + static_cast<ptrdiff_t>(i));
+        } else {
+            letters[i] = knownLetter(pieceOf(sent->second));
+            blanks.erase(sent);
+        }
+    }
+    if (blanks.empty())
+        return letters;
     std::map<size_t, size_t> lastLetterOf;  // by component; letters may share one
     for (size_t i = 0; i < letters.size(); ++i) {
         for (const _kxRangeElement& element : letters[i].segment.range) {
@@ -405,19 +428,17 @@ std::vector<Letter> Reader::withBlanks(std::vector<Letter> letters, const Part& 
         }
     }
     std::multimap<size_t, size_t> blanksBefore;  // by letter
-    for (const auto& [before, blank] : part.blanks)
+    for (const auto& [before, blank] : blanks)
         blanksBefore.emplace(before == nothing ? 0 : lastLetterOf.at(before) + 1, blank);
-    const auto isKnown = [&](size_t i) { return i < letters.size() && letters[i].isKnown; };
     std::vector<Letter> all;
     for (size_t i = 0; i <= letters.size(); ++i) {
         const auto [begin, end] = blanksBefore.equal_range(i);
         for (auto blank = begin; blank != end; ++blank)
             all.push_back(knownLetter(pieceOf(blank->second)));
-        if (i == letters.size())
-            break;
-        const bool isGap = letters[i].segment.range.empty();
-        if (!isGap || (begin == end && !(isKnown(i - 1) && isKnown(i + 1))))
-            all.push_back(letters[i]);
+        const bool isFoundAgain =
+            begin != end && i < letters.size() && letters[i].segment.range.empty();
+        if (i < letters.size() && !isFoundAgain)
+            all.push_back(std::move(letters[i]));
     }
     return all;
 }

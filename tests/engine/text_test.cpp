@@ -267,11 +267,17 @@ TEST_F(TextRecognition, WritingBesideAStringIsAWordOfItsOwn) {
 
 TEST_F(TextRecognition, KnownNumbersStayApartInAnyText) {
     use("he_IL-ak-cur");
-    addCharacter({{"1", 1}}, PenBox(100, 70, 110, 100));
-    addCharacter({{" ", 1}}, PenBox(0, 0, 0, 0));
-    addCharacter({{"2", 1}}, PenBox(40, 70, 50, 100));
-    add(Writer({.alphabet = "he_IL-ak-cur", .x = 0}).write("\u05D0"));
-    EXPECT_EQ(read().label, "1 2 \u05D0");
+    const PenInk letter = Writer({.alphabet = "he_IL-ak-cur", .x = 0}).write("\u05D0");
+    const PenBox left(40, 70, 50, 100), right(100, 70, 110, 100);
+    for (const auto& [first, second, expected] :
+         {std::tuple(right, left, "1 2 \u05D0"), {left, right, "2 1 \u05D0"}}) {
+        begin();
+        addCharacter({{"1", 1}}, first);
+        addCharacter({{" ", 1}}, PenBox(0, 0, 0, 0));
+        addCharacter({{"2", 1}}, second);
+        add(letter);
+        EXPECT_EQ(read().label, expected);
+    }
 }
 
 TEST_F(TextRecognition, TellsWhichInkALetterIs) {
