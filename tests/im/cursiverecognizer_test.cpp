@@ -266,6 +266,17 @@ TEST(CursiveMerge, SettledInkKeepsItsReading) {
     }
 }
 
+TEST(CursiveMerge, ABlankOfTheEngineCutsNoAlienWord) {
+    InkField given = support::field("abc");
+    given.setTag(InkTag(InkTag::Alien, given.topLevelSegment().inkRange()));
+    const Segment word = given.segments().first();
+    Segment beginning, end;
+    word.split(word.selectedCandidate().segments().first().inkRange(), beginning, end);
+    const InkField read = given.withWords({beginning, Segment::fromLabel(" ").promoted(), end});
+    EXPECT_EQ(read.selectedLabel(), "a bc");
+    EXPECT_EQ(Recognizer(configFor("en_US")).merge(given, read).selectedLabel(), "abc");
+}
+
 TEST(CursiveMerge, TakesFromTheGivenFieldWhatTheEngineDoesNotKnow) {
     const Recognizer recognizer(configFor("en_US"));
     InkField given = support::field("ab cd");
