@@ -196,13 +196,7 @@ void InputMethodPrivate::waitIdle() {
     if (!isConfigured())
         return;
     InkDebug(nivu::Log::InputMethods) << *this << "App waiting for an idle update notification";
-    std::unique_lock<std::mutex> lock(waitMutex);
-    const unsigned int seen = idleUpdates;
-    lock.unlock();
-    if (!canWaitForWorker() || !mustWaitForIdle())
-        return;
-    lock.lock();
-    updated.wait(lock, [&] { return idleUpdates != seen; });
+    waitWhile(&InputMethodPrivate::mustWaitForIdle, idleUpdates);
 }
 
 void InputMethodPrivate::waitReco() {
@@ -210,16 +204,7 @@ void InputMethodPrivate::waitReco() {
         return;
     InkDebug(nivu::Log::InputMethods)
         << *this << "App waiting for a complete recognition update notification";
-    std::unique_lock<std::mutex> lock(waitMutex);
-    while (true) {
-        const unsigned int seen = updates;
-        lock.unlock();
-        UpdateRequest request = requestOf(UpdateRequest::FieldGet);
-        if (!canWaitForWorker() || !process(&request) || request.idle)
-            return;
-        lock.lock();
-        updated.wait(lock, [&] { return updates != seen; });
-    }
+    waitWhile(&InputMethodPrivate::mustWaitForReco, updates);
 }
 
 Error InputMethodPrivate::errorCode() const {
@@ -609,6 +594,25 @@ bool InputMethodPrivate::mustWaitForIdle() const {
         return false;
     // An idle field with words that are not frozen goes on only if tagging is due again.
     return !request.idle || (taggingScheduled && !isFrozen(request.field));
+}
+
+bool InputMethodPrivate::mustWaitForReco() const {
+    UpdateRequest request = requestOf(UpdateRequest::FieldGet);
+    return process(&request) && !request.idle;
+}
+
+/// Looks again after each wake-up: new ink may have come while the update was reported.
+void InputMethodPrivate::waitWhile(bool (InputMethodPrivate::*isBusy)() const,
+                                   const unsigned int& counter) {
+    std::unique_lock<std::mutex> lock(waitMutex);
+    while (true) {
+        const unsigned int seen = counter;
+        lock.unlock();
+        if (!canWaitForWorker() || !(this->*isBusy)())
+            return;
+        lock.lock();
+        updated.wait(lock, [&] { return counter != seen; });
+    }
 }
 
 void InputMethodPrivate::wakeWaiting(bool idle) {

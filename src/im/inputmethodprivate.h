@@ -222,6 +222,8 @@ private:
     bool isConfigured() const;
     bool canWaitForWorker() const;
     bool mustWaitForIdle() const;
+    bool mustWaitForReco() const;
+    void waitWhile(bool (InputMethodPrivate::*isBusy)() const, const unsigned int& counter);
     void wakeWaiting(bool idle);
 
     Configuration configuration = Configuration::Open;

@@ -141,6 +141,32 @@ TEST(InputMethodThreads, TheWorkerHearsOfStateChangesInTheirOrder) {
     EXPECT_EQ(inputMethod.field().selectedLabel(), "xx");
 }
 
+/// Takes its time over the first idle update.
+class SlowListener : public kx::InputMethodListener {
+public:
+    void update(kx::InputMethod* inputMethod) override {
+        if (isTold || !inputMethod->field().pendingStrokes().isEmpty())
+            return;
+        isTold = true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+
+    std::atomic<bool> isTold = false;
+};
+
+TEST(InputMethodThreads, WhoWaitsIsNotContentWithAnUpdateOfBefore) {
+    SlowListener listener;
+    ScriptedInputMethod inputMethod;
+    inputMethod.setListener(&listener);
+    inputMethod.setConfig(kx::InputMethodConfig());
+    inputMethod.addStroke(newStroke());
+    while (!listener.isTold)
+        std::this_thread::yield();
+    inputMethod.addStroke(newStroke());
+    inputMethod.waitIdle();
+    EXPECT_EQ(inputMethod.field().selectedLabel(), "xx");
+}
+
 TEST(InputMethodThreads, StoppingCancelsARecognitionThatForgetsTheFirstCancellation) {
     std::atomic<int> pauses = 0;
     Script script;
