@@ -131,7 +131,7 @@ private:
 
     void makeContext(const InkField& field);
     void decideOnPendingStrokes();
-    WetInk wetInk() const;
+    WetInk wetInk(const nivu::List<EditFeatures*>& words) const;
     void decideOnWetInk(const WetInk& wet, bool underlineMode, bool isRead);
     void decideOnQuickGesture(const WetInk& wet);
     /// Not above 0 when nothing is left of the delay, or when other strokes wait already.

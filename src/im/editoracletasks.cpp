@@ -70,6 +70,14 @@ bool isOneGuideline(const InkLayout& layout) {
     return layout.guidelineCount() == 1 && layout.modifiers().has(InkLayout::NoTLE);
 }
 
+/// Whether the ink may simply go on with a text that holds the word.
+bool goesOnAfter(const Segment& word, const Segment& ink, const EditContext& context, int editDelay,
+                 bool underlineMode) {
+    return EditFeatures::inksAreCloseInTime(ink, word, editDelay) ||
+           EditFeatures::wetInkIsAfterDryInk(ink, word, context.direction, 0) ||
+           EditFeatures::wetInkIsOnADifferentLineFromDryInk(ink, word, underlineMode);
+}
+
 /// Sorts the recognised words of a context by how the wet ink lies to them, and drops what the wet
 /// ink can't be beside them.
 class WordSorter {
@@ -96,7 +104,8 @@ public:
             if (!EditFeatures::wetInkIsOnAStrictDifferentLineFromDryInk(wet, word->segment))
                 considerAsNeighbour(word);
             context.mayStartNewLine = context.mayStartNewLine && allowsNewLine(word->segment);
-            context.appendType = context.appendType && allowsAppending(word->segment);
+            context.appendType = context.appendType &&
+                                 goesOnAfter(word->segment, wet, context, editDelay, underlineMode);
         }
     }
 
@@ -105,7 +114,6 @@ private:
     void addLineHeight(const Segment& word);
     void considerAsNeighbour(EditFeatures* word);
     bool allowsNewLine(const Segment& word) const;
-    bool allowsAppending(const Segment& word) const;
 
     EditContext& context;
     const Segment wet;
@@ -170,12 +178,6 @@ bool WordSorter::allowsNewLine(const Segment& word) const {
     return EditFeatures::wetInkIsOnADifferentLineFromDryInk(last, word, false) ||
            (labelOf(word).isEmpty() &&
             EditFeatures::inksAreCloseInTime(last, word, newLineDelayMs));
-}
-
-bool WordSorter::allowsAppending(const Segment& word) const {
-    return EditFeatures::inksAreCloseInTime(wet, word, editDelay) ||
-           EditFeatures::wetInkIsAfterDryInk(wet, word, context.direction, 0) ||
-           EditFeatures::wetInkIsOnADifferentLineFromDryInk(wet, word, underlineMode);
 }
 
 template <class Condition>
@@ -408,10 +410,10 @@ void EditOracle::decideOnPendingStrokes() {
     if (context->gestureSet.isEmpty())
         return appendStrokes(strokeCount, "(coz no gesture to be detected)");
 
-    const WetInk wet = wetInk();
+    const Words words = extractCharacterFeaturesList(context->field);
+    const WetInk wet = wetInk(words);
     context->wetFeatures = new EditFeatures(segmentOf(wet.strokes));
     const nivu::String label = preRecognize(true, wet.strokes, wet.isAllPending && !wet.isMulti());
-    const Words words = extractCharacterFeaturesList(context->field);
     const bool underlineMode = strokeMayBeUnderline(context) || isOneGuideline(layout);
     context->mayStartNewLine = freeWriting && !words.isEmpty() && layout.guidelineCount() == 0 &&
                                !layout.modifiers().has(InkLayout::NoTLE);
@@ -421,11 +423,26 @@ void EditOracle::decideOnPendingStrokes() {
     decideOnWetInk(wet, underlineMode, !label.isEmpty());
 }
 
-EditOracle::WetInk EditOracle::wetInk() const {
+EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
     const nivu::List<InkItem> pending = context->field.pendingStrokes();
+    if (!freeWriting || pending.size() == 1)
+        return {pending.mid(0, 1), pending.size() == 1};
+    Words line;
+    const Segment first = segmentOf({pending.first()});
+    for (EditFeatures* word : words)
+        if (!EditFeatures::wetInkIsOnADifferentLineFromDryInk(first, word->segment, false))
+            line.append(word);
+    const auto goesOn = [&](const InkItem& stroke) {
+        const Segment ink = segmentOf({stroke});
+        return std::all_of(line.begin(), line.end(), [&](const EditFeatures* word) {
+            return goesOnAfter(word->segment, ink, *context, editDelay, false);
+        });
+    };
+    // A gesture in the text and writing behind it are two things, however fast they come.
+    const bool isWriting = goesOn(pending.first());
     int count = 1;
-    while (freeWriting && count < pending.size() &&
-           pendingStrokeLine(count) == pendingStrokeLine(0))
+    while (count < pending.size() && pendingStrokeLine(count) == pendingStrokeLine(0) &&
+           (symbolWriting || goesOn(pending[count]) == isWriting))
         ++count;
     return {pending.mid(0, count), count == pending.size()};
 }

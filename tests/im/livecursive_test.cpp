@@ -101,6 +101,32 @@ TEST(LiveCursiveThreads, EditWrittenTextWithGestures) {
     }
 }
 
+TEST(LiveCursiveThreads, TellGesturesFromWritingThatComesWithThem) {
+    for (const bool gestureFirst : {true, false}) {
+        PenInk one, two;
+        const struct {
+            std::function<PenStroke(Writer&)> draw;
+            const char* edited;
+        } cases[] = {
+            {[&](Writer& writer) { return writer.strikeThrough(PenInk{one[0]}); }, "ne two six"},
+            {[&](Writer& writer) { return writer.scratchOut(two); }, "one six"},
+            {[&](Writer& writer) { return writer.cutUp(one, two); }, "onetwo six"},
+        };
+        for (const auto& c : cases) {
+            Page page;
+            one = page.write("one ");
+            two = page.write("two ");
+            page.write("six ");
+            page.writer.wait(5000);
+            PenInk ink = page.writer.write("end");
+            ink.insert(gestureFirst ? ink.begin() : ink.end(), c.draw(page.writer));
+            page.inputMethod.addStrokes(support::strokes(ink));
+            page.inputMethod.waitIdle();
+            EXPECT_EQ(page.text(), c.edited + nivu::String(" end")) << gestureFirst;
+        }
+    }
+}
+
 TEST(LiveCursiveThreads, TypeWithGesturesIntoAnEmptyField) {
     Page page;
     for (const PenStroke& gesture : {page.writer.space(), page.writer.backspace()})
