@@ -2,7 +2,7 @@
 
 #include <iostream>
 
-#include "im/cursiveinputmethod.h"
+#include "im/cursive/cursiveinputmethod.h"
 #include "im/inputmethodlistener.h"
 #include "support/pen.h"
 

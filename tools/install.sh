@@ -1,7 +1,6 @@
 # Installs the packages that are missing. Sourced by the scripts above.
 
-packages="g++ cmake ninja-build libboost-dev libboost-thread-dev libboost-date-time-dev
-    libboost-system-dev libboost-filesystem-dev libglm-dev libgtest-dev default-jdk-headless
+packages="g++ cmake ninja-build libglm-dev libgtest-dev default-jdk-headless
     unicode-data"
 missing=""
 for package in $packages; do

@@ -1,5 +1,7 @@
 #include "core/portable.h"
 
+#include <time.h>
+
 #include <android/log.h>
 #include <sys/time.h>
 
@@ -28,6 +30,12 @@ double jf_time_get_wall_time() {
 }
 
 namespace nivu {
+
+std::int64_t threadCpuMicroseconds() {
+    timespec time = {};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return std::int64_t(time.tv_sec) * 1000000 + time.tv_nsec / 1000;
+}
 
 std::string vformat(const char* format, va_list arguments) {
     va_list measured;

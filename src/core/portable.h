@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdarg>
+#include <cstdint>
 #include <string>
 
 /// Writes one entry to the platform log, whatever its length, and returns that length.
@@ -12,10 +13,14 @@ double jf_time_get_wall_time();
 
 namespace nivu {
 
+/// The processor time that the calling thread has used.
+std::int64_t threadCpuMicroseconds();
+
 /// The whole formatted text; empty when the format cannot be met.
 std::string vformat(const char* format, va_list arguments);
 
-/// Says that something is inconsistent inside; execution goes on.
+/// Says that something is inconsistent inside; execution goes on. `source` and `line` identify
+/// the check in the log: they are literals, and stay as they are when code moves.
 void reportAssertion(const char* source, int line);
 
 }  // namespace nivu

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/string.h"
-#include "ink/inkfield.h"
+#include "ink/field/inkfield.h"
 
 namespace nivu {
 struct TRVResource;

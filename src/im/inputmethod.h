@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "im/inputmethodconfig.h"
-#include "ink/inkfield.h"
+#include "ink/field/inkfield.h"
 
 namespace kx {
 

@@ -2,8 +2,8 @@
 
 #include <array>
 
-#include "ink/candidate.h"
-#include "ink/inklayout.h"
+#include "ink/field/inklayout.h"
+#include "ink/tree/candidate.h"
 
 namespace kx {
 

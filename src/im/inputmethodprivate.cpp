@@ -4,9 +4,9 @@
 #include <memory>
 #include <utility>
 
-#include "im/editoracle.h"
+#include "core/logname.h"
+#include "im/edit/editoracle.h"
 #include "im/inputmethodthread.h"
-#include "im/logname.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
 
@@ -624,7 +624,7 @@ void InputMethodPrivate::wakeWaiting(bool idle) {
 }
 
 std::ostream& operator<<(std::ostream& stream, const InputMethodPrivate& driver) {
-    return stream << logName("InputMethodPrivate", driver.id());
+    return stream << nivu::logName("InputMethodPrivate", driver.id());
 }
 
 }  // namespace kx

@@ -5,7 +5,7 @@
 #include <mutex>
 #include <optional>
 
-#include "im/editlistener.h"
+#include "im/edit/editlistener.h"
 #include "im/inputmethodrecognizer.h"
 #include "im/ordermutex.h"
 #include "im/sequencer.h"

@@ -1,7 +1,7 @@
 #include "im/inputmethodrecognizer.h"
 
+#include "core/logname.h"
 #include "hwr/factory.h"
-#include "im/logname.h"
 
 namespace kx {
 
@@ -124,7 +124,7 @@ bool InputMethodRecognizer::suits(Recognizer::Mode engineMode) const {
 }
 
 std::ostream& operator<<(std::ostream& stream, const InputMethodRecognizer& recognizer) {
-    return stream << logName("InputMethodReco", recognizer.id());
+    return stream << nivu::logName("InputMethodReco", recognizer.id());
 }
 
 }  // namespace kx

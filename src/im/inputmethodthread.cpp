@@ -1,15 +1,14 @@
 #include "im/inputmethodthread.h"
 
-#include <time.h>
-
 #include <algorithm>
 #include <chrono>
 #include <utility>
 
 #include "core/jnienv.h"
-#include "im/editoracle.h"
+#include "core/logname.h"
+#include "core/portable.h"
+#include "im/edit/editoracle.h"
 #include "im/inputmethodrecognizer.h"
-#include "im/logname.h"
 #include "im/pendingitems.h"
 #include "ink/inkdebug.h"
 
@@ -18,12 +17,6 @@ namespace kx {
 namespace {
 
 constexpr std::chrono::milliseconds cancelPeriod(10);
-
-std::int64_t threadCpuMicroseconds() {
-    timespec time = {};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return std::int64_t(time.tv_sec) * 1000000 + time.tv_nsec / 1000;
-}
 
 /// By identity: a marker may equal another that was made in the same millisecond.
 nivu::List<InkItem> withoutThese(const nivu::List<InkItem>& items, nivu::List<InkItem> excluded) {
@@ -43,7 +36,7 @@ nivu::List<InkItem> withoutThese(const nivu::List<InkItem>& items, nivu::List<In
 template <class... Item>
 void log(const nivu::String& name, const Item&... items) {
     InkDebug record(nivu::Log::InputMethods);
-    record << logName("InputMethodThread", name);
+    record << nivu::logName("InputMethodThread", name);
     (record << ... << items);
 }
 
@@ -221,7 +214,7 @@ void InputMethodThread::postStop() {
 }
 
 void InputMethodThread::eventLoop() {
-    const std::int64_t start = threadCpuMicroseconds();
+    const std::int64_t start = nivu::threadCpuMicroseconds();
     const bool attached = nivu::attachCurrentThread() != nullptr;
     do
         waitForTask();
@@ -229,7 +222,7 @@ void InputMethodThread::eventLoop() {
     if (attached)
         nivu::detachCurrentThread();
     nivu::logFmt(nivu::Log::Runs, "event loop time spent;;;;;%lld;us",
-                 static_cast<long long>(threadCpuMicroseconds() - start));
+                 static_cast<long long>(nivu::threadCpuMicroseconds() - start));
     std::lock_guard<std::mutex> lock(mutex);
     running = false;
     stopped.notify_all();

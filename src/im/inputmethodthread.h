@@ -4,7 +4,7 @@
 #include <mutex>
 #include <thread>
 
-#include "ink/inkfield.h"
+#include "ink/field/inkfield.h"
 
 namespace kx {
 

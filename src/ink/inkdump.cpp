@@ -6,7 +6,7 @@
 #include <string>
 
 #include "core/rect.h"
-#include "ink/inkfield.h"
+#include "ink/field/inkfield.h"
 #include "ink/shapedata.h"
 
 namespace kx {

@@ -5,7 +5,7 @@
 #include <sstream>
 
 #include "core/rect.h"
-#include "ink/inkfield.h"
+#include "ink/field/inkfield.h"
 #include "ink/shapedata.h"
 #include "support/inkbuilders.h"
 

@@ -4,8 +4,8 @@
 
 #include <thread>
 
+#include "ink/field/inktag.h"
 #include "ink/inkdump.h"
-#include "ink/inktag.h"
 #include "support/inkbuilders.h"
 
 using kx::InkItem;

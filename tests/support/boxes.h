@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ink/inkfield.h"
+#include "ink/field/inkfield.h"
 
 namespace support {
 

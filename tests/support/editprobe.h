@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "im/editlistener.h"
+#include "im/edit/editlistener.h"
 #include "support/scriptedinputmethod.h"
 
 namespace support {

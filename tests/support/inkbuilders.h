@@ -3,7 +3,7 @@
 #include <initializer_list>
 
 #include "core/log.h"
-#include "ink/inkfield.h"
+#include "ink/field/inkfield.h"
 #include "support/pen.h"
 
 namespace support {

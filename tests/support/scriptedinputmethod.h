@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "hwr/recognizer.h"
-#include "im/editoracle.h"
+#include "im/edit/editoracle.h"
 #include "im/inputmethodlistener.h"
 #include "im/inputmethodprivate.h"
 

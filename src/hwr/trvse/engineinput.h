@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "hwr/enginecalls.h"
-#include "ink/segment.h"
+#include "ink/tree/segment.h"
 
 /// Ink and known characters as the engine's inputs take them, and the order in which they go there.
 

@@ -5,8 +5,8 @@
 
 #include "core/timestamp.h"
 #include "hwr/factory.h"
+#include "ink/field/inkfield.h"
 #include "ink/inkdebug.h"
-#include "ink/inkfield.h"
 
 /// What the recognisers, the analyzer and the indexer have in common around a run of the engine.
 

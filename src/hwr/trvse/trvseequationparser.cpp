@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "hwr/enginecalls.h"
-#include "ink/quprautil.h"
+#include "ink/beautification/quprautil.h"
 
 namespace kx {
 namespace {

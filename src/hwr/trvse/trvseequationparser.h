@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "hwr/engineapi.h"
-#include "ink/segment.h"
+#include "ink/tree/segment.h"
 
 namespace kx {
 

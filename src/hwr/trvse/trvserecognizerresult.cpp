@@ -5,7 +5,7 @@
 
 #include "core/portable.h"
 #include "hwr/trvse/trvserecognizer.h"
-#include "ink/beautification.h"
+#include "ink/beautification/beautification.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
 

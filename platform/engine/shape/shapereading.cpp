@@ -1,0 +1,255 @@
+#include "shape/shapereading.h"
+
+#include <array>
+#include <limits>
+#include <numbers>
+#include <optional>
+
+namespace kelantor {
+
+namespace {
+
+constexpr float pi = std::numbers::pi_v<float>;
+constexpr int32_t arrowHead = 1;
+
+/// How far points are from a shape.
+struct Deviation {
+    float mean = 0;
+    float largest = 0;
+};
+
+template <class Distance>
+Deviation deviationOf(std::span<const Point> points, Distance distance) {
+    Deviation deviation;
+    for (const Point point : points) {
+        const float strayed = distance(point);
+        deviation.mean += strayed / static_cast<float>(points.size());
+        deviation.largest = std::max(deviation.largest, strayed);
+    }
+    return deviation;
+}
+
+Point turned(Point point, float angle) {
+    const float cosine = std::cos(angle), sine = std::sin(angle);
+    return {point.x * cosine - point.y * sine, point.x * sine + point.y * cosine};
+}
+
+/// In the frame of the ellipse that the arc is a part of.
+Point placeIn(const _kxShapeArc& arc, Point point) {
+    return turned({point.x - arc.center.x, point.y - arc.center.y}, -arc.orientation);
+}
+
+Deviation deviationFrom(const _kxShapeArc& arc, std::span<const Point> points) {
+    return deviationOf(points, [&](Point point) {
+        const Point place = placeIn(arc, point);
+        const float scale = std::hypot(place.x / arc.secondRadius, place.y / arc.firstRadius);
+        return scale > 0 ? std::hypot(place.x, place.y) * std::abs(1 - 1 / scale) : arc.firstRadius;
+    });
+}
+
+/// The sides between the corners.
+std::vector<_kxShapeLine> sidesOf(const Outline& outline) {
+    const Stroke& corners = outline.corners;
+    std::vector<_kxShapeLine> sides;
+    for (size_t i = 1; i < corners.size(); ++i)
+        sides.push_back({corners[i - 1], corners[i]});
+    if (outline.isClosed && corners.size() > 2)
+        sides.push_back({corners.back(), corners.front()});
+    return sides;
+}
+
+Deviation deviationFrom(std::span<const _kxShapeLine> sides, std::span<const Point> points) {
+    return deviationOf(points, [&](Point point) {
+        float nearest = std::numeric_limits<float>::max();
+        for (const _kxShapeLine& side : sides)
+            nearest = std::min(nearest, distance(point, side.first, side.last));
+        return nearest;
+    });
+}
+
+/// The ellipse around a closed outline, through its first point.
+_kxShapeArc ellipseAround(std::span<const Point> points) {
+    Point mean = {};
+    for (const Point point : points) {
+        mean.x += point.x / static_cast<float>(points.size());
+        mean.y += point.y / static_cast<float>(points.size());
+    }
+    float xx = 0, xy = 0, yy = 0;
+    for (const Point point : points) {
+        const float x = point.x - mean.x, y = point.y - mean.y;
+        xx += x * x;
+        xy += x * y;
+        yy += y * y;
+    }
+    _kxShapeArc ellipse = {};
+    ellipse.orientation = std::atan2(2 * xy, xx - yy) / 2;
+    ellipse.sweepAngle = 2 * pi;
+    Box box;
+    for (const Point point : points)
+        box.include(turned(point, -ellipse.orientation));
+    ellipse.center = turned(box.center(), ellipse.orientation);
+    ellipse.firstRadius = std::min(box.width(), box.height()) / 2;
+    ellipse.secondRadius = box.size() / 2;
+    const Point first = placeIn(ellipse, points.front());
+    ellipse.startAngle = std::atan2(first.y, first.x);
+    return ellipse;
+}
+
+/// The arc of the circle that is nearest to the points; its radius is 0 for a straight line.
+_kxShapeArc arcAlong(std::span<const Point> points) {
+    // Least squares of x² + y² = a x + b y + c, with the origin in the middle of the points
+    const Point origin = boxOf(points).center();
+    const double count = static_cast<double>(points.size());
+    double x = 0, y = 0, xx = 0, xy = 0, yy = 0, xz = 0, yz = 0, z = 0;
+    for (const Point point : points) {
+        const double px = point.x - origin.x, py = point.y - origin.y, square = px * px + py * py;
+        x += px / count;
+        y += py / count;
+        z += square / count;
+        xx += px * px / count;
+        xy += px * py / count;
+        yy += py * py / count;
+        xz += px * square / count;
+        yz += py * square / count;
+    }
+    xx -= x * x;
+    xy -= x * y;
+    yy -= y * y;
+    xz -= x * z;
+    yz -= y * z;
+    const double determinant = xx * yy - xy * xy;
+    if (determinant <= 1e-9 * (xx + yy) * (xx + yy))
+        return {};
+    const double centerX = (xz * yy - yz * xy) / determinant / 2;
+    const double centerY = (yz * xx - xz * xy) / determinant / 2;
+    const double radius =
+        std::sqrt(z - 2 * (centerX * x + centerY * y) + centerX * centerX + centerY * centerY);
+    _kxShapeArc arc = {};
+    arc.center = {origin.x + static_cast<float>(centerX), origin.y + static_cast<float>(centerY)};
+    arc.firstRadius = arc.secondRadius = static_cast<float>(radius);
+    const auto angleOf = [&](Point point) {
+        return std::atan2(point.y - arc.center.y, point.x - arc.center.x);
+    };
+    arc.startAngle = angleOf(points.front());
+    for (size_t i = 1; i < points.size(); ++i)
+        arc.sweepAngle += std::remainder(angleOf(points[i]) - angleOf(points[i - 1]), 2 * pi);
+    return arc;
+}
+
+float scoreOf(const Deviation& deviation, const Outline& outline) {
+    constexpr float weight = 5;
+    const float size = outline.size();
+    return size > 0 ? std::max(1 - weight * deviation.mean / size, 0.F) : 1;
+}
+
+/// Labels of an open shape without, with one and with two arrow heads.
+using OpenLabels = std::array<const char*, 3>;
+
+std::string labelOf(const Outline& outline, const OpenLabels& labels) {
+    return labels[outline.hasFirstArrowHead + outline.hasLastArrowHead];
+}
+
+/// Nothing when the outline is not round.
+std::optional<ShapeReading> readRound(const Outline& outline, const Deviation& fromSides,
+                                      const ShapeKnowledge& knowledge) {
+    _kxShapeArc arc = outline.isClosed ? ellipseAround(outline.points) : arcAlong(outline.points);
+    const Deviation deviation = deviationFrom(arc, outline.points);
+    const bool isRound = arc.firstRadius > 0 && deviation.mean < fromSides.mean &&
+                         deviation.largest <= knowledge["roundness"] * outline.size();
+    if (!isRound)
+        return {};
+    const bool isCircle = arc.firstRadius >= (1 - knowledge["length-tolerance"]) * arc.secondRadius;
+    if (isCircle) {
+        arc.firstRadius = arc.secondRadius = (arc.firstRadius + arc.secondRadius) / 2;
+        arc.startAngle += std::exchange(arc.orientation, 0.F);
+    }
+    const bool isWhole = std::abs(arc.sweepAngle) >= 2 * pi;
+    if (isWhole)
+        arc.sweepAngle = 2 * pi;
+    const int32_t first = outline.hasFirstArrowHead ? arrowHead : 0;
+    const int32_t last = outline.hasLastArrowHead ? arrowHead : 0;
+    return ShapeReading{
+        ShapeReading::Round,
+        !isWhole   ? labelOf(outline, {"arc of circle", "curved arrow", "curved double arrow"})
+        : isCircle ? "circle"
+                   : "ellipse",
+        scoreOf(deviation, outline),
+        {_kxDecoratedShapeArc{arc, first, last}}};
+}
+
+/// The angle between two sides, 0 to 90 degrees.
+float angleBetween(const _kxShapeLine& a, const _kxShapeLine& b) {
+    const Point u = {a.last.x - a.first.x, a.last.y - a.first.y};
+    const Point v = {b.last.x - b.first.x, b.last.y - b.first.y};
+    return std::atan2(std::abs(u.x * v.y - u.y * v.x), std::abs(u.x * v.x + u.y * v.y)) * 180 / pi;
+}
+
+/// What its sides and angles make of a closed outline.
+std::string polygonLabel(std::span<const _kxShapeLine> sides, const ShapeKnowledge& knowledge) {
+    const auto lengthOf = [&](size_t i) { return distance(sides[i].first, sides[i].last); };
+    const auto areEqual = [&](size_t i, size_t k) {
+        const auto [shorter, longer] = std::minmax({lengthOf(i), lengthOf(k)});
+        return shorter >= (1 - knowledge["length-tolerance"]) * longer;
+    };
+    const auto areRight = [&](size_t i, size_t k) {
+        return angleBetween(sides[i], sides[k]) >= 90 - knowledge["angle-tolerance"];
+    };
+    const auto areParallel = [&](size_t i, size_t k) {
+        return angleBetween(sides[i], sides[k]) <= knowledge["angle-tolerance"];
+    };
+    if (sides.size() == 3) {
+        const int equal = areEqual(0, 1) + areEqual(1, 2) + areEqual(2, 0);
+        for (size_t i = 0; i < 3; ++i) {
+            if (const size_t next = (i + 1) % 3; areRight(i, next))
+                return areEqual(i, next) ? "right isosceles triangle" : "right triangle";
+        }
+        return equal == 3 ? "equilateral triangle" : equal > 0 ? "isosceles triangle" : "triangle";
+    }
+    if (sides.size() == 4) {
+        const bool areAllEqual = areEqual(0, 1) && areEqual(1, 2) && areEqual(2, 3);
+        if (areRight(0, 1) && areRight(1, 2) && areRight(2, 3) && areRight(3, 0))
+            return areAllEqual ? "square" : "rectangle";
+        const int parallel = areParallel(0, 2) + areParallel(1, 3);
+        if (parallel == 2)
+            return areAllEqual ? "rhombus" : "parallelogram";
+        return parallel == 1 ? "trapezoid" : "quadrilateral";
+    }
+    return "polygon";
+}
+
+}  // namespace
+
+ShapeReading readShape(const Outline& outline, const ShapeKnowledge& knowledge) {
+    const std::vector<_kxShapeLine> sides = sidesOf(outline);
+    const Deviation deviation = deviationFrom(sides, outline.points);
+    if (sides.size() > 1) {
+        if (auto round = readRound(outline, deviation, knowledge))
+            return *round;
+    }
+    ShapeReading reading = {ShapeReading::Cornered, {}, scoreOf(deviation, outline), {}};
+    for (const _kxShapeLine& side : sides)
+        reading.primitives.push_back(_kxDecoratedShapeLine{side, 0, 0});
+    if (outline.hasFirstArrowHead)
+        std::get<_kxDecoratedShapeLine>(reading.primitives.front()).firstDecoration = arrowHead;
+    if (outline.hasLastArrowHead)
+        std::get<_kxDecoratedShapeLine>(reading.primitives.back()).lastDecoration = arrowHead;
+
+    if (static_cast<float>(sides.size()) > knowledge["most-sides"]) {
+        reading.kind = ShapeReading::Junk;
+        reading.label = "junk";
+        reading.score = 0;
+    } else if (outline.size() == 0) {
+        reading.kind = ShapeReading::Straight;
+        reading.label = "dot";
+    } else if (sides.size() == 1) {
+        reading.kind = ShapeReading::Straight;
+        reading.label = labelOf(outline, {"line", "arrow", "double arrow"});
+    } else if (outline.isClosed) {
+        reading.label = polygonLabel(sides, knowledge);
+    } else {
+        reading.label = labelOf(outline, {"polyline", "polyline arrow", "polyline double arrow"});
+    }
+    return reading;
+}
+
+}  // namespace kelantor

@@ -1,0 +1,196 @@
+#include "im/cursive/cursiveoracle.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/log.h"
+#include "im/edit/editgeometry.h"
+#include "im/text/activewords.h"
+
+namespace kx {
+
+namespace {
+
+using Words = nivu::List<EditFeatures*>;
+
+float areaOf(const nivu::Rect& rect) {
+    return rect.getWidth() * rect.getHeight();
+}
+
+/// The share of the new ink's box that lies to the upper right of the character's middle, where a
+/// pig tail ends.
+float upperRightShare(const nivu::Rect& newInk, const Segment& character) {
+    const nivu::Point middle = inkBox(character).center();
+    return ratio((newInk.getRight() - middle.x()) * (middle.y() - newInk.getTop()), areaOf(newInk));
+}
+
+/// How much of the character lies above the lower end of the new ink inside the characters.
+float shareAboveEnd(const nivu::Rect& character, const nivu::Rect& inside) {
+    if (!inside.intersects(character))
+        return 0;
+    const nivu::Rect covered =
+        character.getTop() < inside.getTop()
+            ? nivu::Rect(character.getX(), character.getY(), character.getWidth(),
+                         inside.getBottom() - character.getTop())
+            : inside.intersected(character);
+    return ratio(areaOf(covered), areaOf(character));
+}
+
+bool isOneLineBelow(const Words& lower, const Words& upper) {
+    return !lower.isEmpty() && !upper.isEmpty() &&
+           lower.first()->lineIndex == upper.first()->lineIndex + 1;
+}
+
+/// Whether the boxes lie over one another, at whatever heights.
+bool overlapInX(nivu::Rect box, float margin, const nivu::Rect& wordBox) {
+    box = box.adjusted(-margin, 0, margin, 0);
+    box.moveTop(wordBox.getTop());
+    return box.intersects(wordBox);
+}
+
+}  // namespace
+
+CursiveOracle::CursiveOracle(const InputMethodConfig* config, EditListener* listener)
+    : TextOracle(config, listener) {
+    freeWriting = true;
+    if (recognizer)
+        recognizer->setTaggingEnabled(true);
+    const nivu::String language = config->locale().mid(0, 2);
+    const bool isEastAsian = language == "zh" || language == "ko" || language == "ja";
+    oversizeFactor = isEastAsian ? 1.2f : 1.8f;
+}
+
+void CursiveOracle::updateRatingsWithRelativeFeatures() {
+    const nivu::Rect newInk = inkBox(context->wetFeatures->segment);
+    for (EditFeatures* f : context->getImpactedFeaturesList()) {
+        f->strikeThroughRating = std::max(rate(f->HSR, 0.5f, 0.1f), rate(f->RHSR, 0.5f, 0.1f));
+        f->scratchOutRating = rate(f->CV, 0.4f, 0.05f);
+        f->verticalCutRating = rate(f->upcutR, 0.7f, 0.05f) * rate(f->undcutR, 0.8f, 0.05f);
+        f->selectionRating = rate(f->CV, 0.95f, 0.05f) * (1 - rate(f->MSR, 0.2f, 0.05f));
+        f->underlineRating = rate(f->UHSR, 0.6f, 0.1f);
+        if (f->spaceBefore || f->space)
+            f->joinLinkRating = rate(f->undjoinR, 0.95f, 0.05f) * rate(f->undCV, 0.95f, 0.05f);
+        f->overwriteRating = f->differentBaseline ? 0 : rate(f->MCV, 0.4f, 0.1f);
+        f->pigTailRating = f == context->closestWord && f != context->wetFeatures
+                               ? rate(upperRightShare(newInk, f->segment), 0.65f, 0.05f)
+                               : 0;
+    }
+}
+
+void CursiveOracle::updateRatingsWithAbsoluteFeatures() {
+    const EditFeatures& wet = *context->wetFeatures;
+    const float ownHeight = wet.segment.midlineShift();
+    const float lineHeight = context->getMeanMidlineShift();
+    float likeness = ratio(ownHeight, lineHeight == -1 ? ownHeight : lineHeight);
+    if (likeness > 1)
+        likeness = 1 / likeness;
+
+    const float straight = rate(wet.straightness, 0.9f, 0.05f);
+    const float flatBox = rate(wet.boxStraightness, 0.8f, 0.2f);
+    const float struck = rate(wet.strikeThroughScore, 0.9f, 0.05f);
+    const float level =
+        wet.mainOrientation == 0 ? 1 : 1 - rate(std::abs(wet.mainOrientation), 0.4f, 0.5f);
+    const float underline =
+        0.7f * flatBox * std::max(struck, rate(wet.lineFlatness, 0.4f, 0.2f) * level);
+    const bool isVertical = wet.orientation == EditFeatures::TopToBottomStroke ||
+                            wet.orientation == EditFeatures::BottomToTopStroke;
+    const bool isJoinShaped = context->gestureSet.has(InputMethod::Gesture::Unnamed);
+
+    for (EditFeatures* f : context->getImpactedFeaturesList()) {
+        f->strikeThroughRating *= std::max(straight, 0.5f * struck);
+        f->selectionRating *= rate(-wet.density, -1.5f, 1);
+        f->underlineRating *= underline;
+        f->pigTailRating *= rate(wet.pigTailScore, 0.8f, 0.1f);
+        f->verticalCutRating *= isVertical ? straight : 0;
+        if (isJoinShaped)
+            f->joinLinkRating *= rate(1 - wet.straightness, 0.07f, 0.05f);
+        f->overwriteRating *= std::sqrt(std::max(likeness, 0.f));
+        f->scratchOutRating *=
+            std::max(rate(wet.scratchOutScore, 0.75f, 0.08f), rate(wet.density, 2.5f, 1));
+    }
+}
+
+void CursiveOracle::updateRatingsWithNumberOfIntersections(int) {}
+
+void CursiveOracle::updateRatingsWithRatioOfInsideIntersectedBoundingRects(const nivu::Rect& inside,
+                                                                           float threshold) {
+    const Words& characters = context->overlappedWords;
+    const nivu::Rect newInk = inkBox(context->wetFeatures->segment);
+    if (std::abs(inside.center().y() - newInk.center().y()) > 0.125f * newInk.getHeight()) {
+        for (EditFeatures* f : characters) {
+            if (f->scratchOutRating == 0 || rate(f->MCV, 0.7f, 0.1f) != 0)
+                continue;
+            f->scratchOutRating = 0;
+            nivu::logFmt(nivu::Log::InputMethods,
+                         "Feat '%s': Ignored ScratchOut due to low intersected bounding rect "
+                         "coverage\n",
+                         f->segment.selectedCandidate().label().c_str());
+        }
+    }
+
+    // Between two lines it is one or the other.
+    Words underlined, struck;
+    for (EditFeatures* f : characters) {
+        if (f->underlineRating > threshold)
+            underlined.append(f);
+        if (f->strikeThroughRating > threshold)
+            struck.append(f);
+    }
+    if (!isOneLineBelow(struck, underlined))
+        return;
+    float sum = 0;
+    for (const EditFeatures* f : struck)
+        sum += shareAboveEnd(inkBox(f->segment), inside);
+    if (sum / static_cast<float>(struck.size()) <= 0.3f) {
+        for (EditFeatures* f : struck)
+            f->strikeThroughRating = 0;
+    } else {
+        for (EditFeatures* f : underlined)
+            f->underlineRating = 0;
+    }
+}
+
+void CursiveOracle::updateRatingsConsideringTimeOuts(float threshold) {
+    const nivu::TimeStamp limit = context->getEditionTimeout(editDelay);
+    dropGesturesOnActiveWords(*context, threshold, limit,
+                              [&](const EditFeatures& f, float EditFeatures::*rating) {
+                                  return rating == &EditFeatures::overwriteRating
+                                             ? f.touchesMidBand && f.segment.timeStamp() < limit
+                                             : f.wordSegment.timeStamp() < limit;
+                              });
+}
+
+Words CursiveOracle::extractCharacterFeaturesList(const InkField& field) const {
+    Words characters;
+    bool afterSpace = false;
+    int line = 0;
+    const Candidate text = field.topLevelSegment().selectedCandidate();
+    for (const Segment& word : text.segments()) {
+        const Candidate reading = word.selectedCandidate();
+        for (const Segment& character : reading.segments()) {
+            const Candidate sign = character.selectedCandidate();
+            const bool isLineBreak = sign.isLineBreak();
+            const bool isSpacing = isLineBreak || sign.isSpace();
+            if (!isSpacing)
+                characters.append(new EditFeatures(character, word, afterSpace, line));
+            afterSpace = isSpacing;
+            line += isLineBreak;
+        }
+    }
+    return characters;
+}
+
+bool CursiveOracle::strokeAndWordIntersects(const InkItem& stroke, const Segment& word,
+                                            float margin) const {
+    return overlapInX(stroke.boundingRect(), margin, inkBox(word));
+}
+
+bool CursiveOracle::rangeAndWordIntersects(const InkRange& range, const Segment& word) const {
+    const nivu::Rect box = range.boundingRect();
+    const nivu::Rect wordBox = inkBox(word);
+    const int length = word.selectedCandidate().label().length();
+    const float margin = 1.2f * ratio(wordBox.getWidth(), static_cast<float>(length));
+    return !box.isNull() && !wordBox.isNull() && overlapInX(box, margin, wordBox);
+}
+
+}  // namespace kx

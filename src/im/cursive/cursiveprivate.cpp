@@ -1,0 +1,56 @@
+#include "im/cursive/cursiveprivate.h"
+
+#include "hwr/factory.h"
+#include "im/cursive/cursiveoracle.h"
+#include "im/cursive/cursiverecognizer.h"
+#include "im/text/characterfault.h"
+
+namespace kx {
+
+CursivePrivate::CursivePrivate(const nivu::String& name, InputMethod* inputMethod)
+    : InputMethodPrivate(name, inputMethod) {}
+
+CursivePrivate::~CursivePrivate() {
+    deleteComponents();
+}
+
+void CursivePrivate::setConfig(const InputMethodConfig& newConfig) {
+    InputMethodPrivate::setConfig(newConfig);
+    if (configurationFailed())
+        return;
+    recognizer = new CursiveRecognizer(name, &config, this);
+    if (!recognizer->init())
+        return;
+    // Only now, so that what the last configuration had loaded is not loaded again.
+    if (Engine* engine = engineFactory.engine())
+        engine->releaseResources();
+    completeConfiguration(new CursiveOracle(&config, this));
+}
+
+InkField CursivePrivate::defaultOverwriteGesture(const InkField& field, const InkRange& range) {
+    return defaultEraseGesture(field, range, true);
+}
+
+bool CursivePrivate::validate(const InkField& field) {
+    for (const Segment& character : field.segments(Candidate::Char)) {
+        if (const char* fault = characterFault(character)) {
+            setError(InputMethod::Error::MalformedInput, fault);
+            return false;
+        }
+    }
+    return true;
+}
+
+float CursivePrivate::spaceWidthFromWords(const nivu::List<Segment>& words) const {
+    float sum = 0;
+    int count = 0;
+    for (const Segment& word : words) {
+        if (word.midlineShift() == Segment::midlineShiftUndefined)
+            continue;
+        sum += word.midlineShift();
+        ++count;
+    }
+    return count == 0 ? 0 : sum / static_cast<float>(count);
+}
+
+}  // namespace kx

@@ -1,0 +1,130 @@
+#pragma once
+
+#include <array>
+
+#include "ink/field/inklayout.h"
+#include "ink/tree/segment.h"
+
+namespace kx {
+
+/// Measures of one piece of ink: of the wet ink itself, or of a recognised word or character and
+/// how the wet ink lies against it. Lengths are in ink units, angles in radians; shares and scores
+/// run from 0 to 1, and a share of nothing is 0.
+class EditFeatures {
+public:
+    /// Stroke orientation codes.
+    enum Orientation {
+        NoOrientation = 0,
+        LeftToRightStroke,
+        RightToLeftStroke,
+        TopToBottomStroke,
+        BottomToTopStroke
+    };
+
+    explicit EditFeatures(const Segment& segment);
+    EditFeatures(const Segment& segment, const Segment& wordSegment, bool spaceBefore,
+                 int lineIndex);
+
+    void fixSegmentGuideLines();
+    /// `midlineShift` is the mean of the field, -1 when no line height is known, here and below.
+    void computeAbsoluteFeatures(float midlineShift);
+    void computeAbsoluteFeaturesSub(const nivu::List<nivu::Path>& paths);
+    nivu::Rect getMidCharRect() const;
+    nivu::List<nivu::Path> insideSubPathList(const nivu::Rect& rect) const;
+    float insideWidth(const nivu::Rect& rect) const;
+    float insideHeight(const nivu::Rect& rect) const;
+
+    static nivu::Rect adjustedToSegMidWidth(const nivu::Rect& rect, const Segment& segment);
+    static nivu::Rect adjustedToSegMidHeight(const nivu::Rect& rect, const Segment& segment);
+    static nivu::Rect extendedToSegMidWidth(const nivu::Rect& rect, const Segment& segment);
+    static nivu::Rect extendedToSegMidHeight(const nivu::Rect& rect, const Segment& segment);
+    static int indexAtLength(float length, float totalLength, const nivu::Path& path);
+    static float computeLength(const nivu::List<nivu::Path>& paths);
+    static float computeDensity(float length, const nivu::List<nivu::Path>& paths);
+    static int computeNumberOfDirectionChanges(const nivu::List<nivu::Path>& paths);
+    static int computeOrientation(const nivu::List<nivu::Path>& paths);
+    static float computeStraightness(float length, const Segment& segment);
+
+    // Wet ink against a dry word, the wet one first. The margin takes no part.
+    static bool wetInkIsAfterDryInk(const Segment& wet, const Segment& dry,
+                                    InkLayout::Direction direction, float margin);
+    static bool wetInkIsOnADifferentLineFromDryInk(const Segment& wet, const Segment& dry,
+                                                   bool wide);
+    static bool wetInkIsOnAStrictDifferentLineFromDryInk(const Segment& wet, const Segment& dry);
+    static bool inksAreCloseInTime(const Segment& wet, const Segment& dry, int milliseconds);
+    static bool wetInkOverlapsDryInk(const Segment& wet, const Segment& dry, bool wide, bool shape);
+
+    /// On a dry word's features.
+    void computeRelativeFeatures(const EditFeatures& wet, bool withIntersections);
+    void computeIntersections(const EditFeatures& wet);
+    /// On the wet ink's features; stores what it finds on one of the two words, either may be null.
+    void computeInBetweenFeatures(EditFeatures* before, EditFeatures* after, float midlineShift,
+                                  bool narrowTop, bool deepBottom) const;
+
+    // Gesture scores of the wet ink.
+    void computeEraseScores(const nivu::List<nivu::Path>& paths, const Segment& wet,
+                            float midlineShift, float& scratchOut, float& strikeThrough);
+    static float computePigTailScore(float length, const nivu::List<nivu::Path>& paths);
+    static float computeArrowScore(const nivu::List<nivu::Path>& paths, float& direction);
+    static float computeAngleScore(const nivu::List<nivu::Path>& paths);
+    static float computePerpendicularScore(const nivu::List<nivu::Path>& paths);
+    static float computeLengthScore(const nivu::List<nivu::Path>& paths, float& direction);
+    bool isGestureLeft() const;
+    bool isGestureRight() const;
+
+    Segment segment;      ///< the ink described
+    Segment wordSegment;  ///< the word that holds it
+    bool spaceBefore = false;
+    int lineIndex = -1;
+
+    float length = 0;
+    float density = 0;
+    float straightness = 0;
+    float boxStraightness = 0;
+    float lineFlatness = 0;
+    int directionChanges = 0;
+    float resemblance = 0;
+    float scratchOutScore = 0;
+    float strikeThroughScore = 0;
+    float mainOrientation = 0;
+    int orientation = NoOrientation;
+
+    // Share of the wet ink inside zones of this word.
+    float HSR = 0, BHSR = 0, RHSR = 0, EXHSR = 0, UHSR = 0, VSR = 0, MSR = 0, MCV = 0, CV = 0;
+    float pigTailScore = 0;
+    // The wet ink against the gap beside this word.
+    float upcutR = 0, undcutR = 0, undjoinR = 0, undCV = 0;
+    bool space = false;
+    bool differentBaseline = false;
+    bool touchesMidBand = false;
+    int NI = 0;             ///< crossings with the wet ink
+    nivu::Rect insideRect;  ///< of this word's ink inside the wet ink's box
+
+    float perpendicularScore = 0;
+    float angleScore = 0;
+    float arrowScore = 0;
+    float arrowDirection = 0;
+    float lengthScore = 0;
+    float lengthDirection = 0;
+
+    // What the oracles make of it, one for each gesture.
+    float strikeThroughRating = 0;
+    float scratchOutRating = 0;
+    float verticalCutRating = 0;
+    float joinLinkRating = 0;
+    float selectionRating = 0;
+    float overwriteRating = 0;
+    float pigTailRating = 0;
+    float underlineRating = 0;
+    float junctionRating = 0;
+    float perpendicularRating = 0;
+    float parallelRating = 0;
+    float lengthRating = 0;
+    float angleRating = 0;
+    float additionalRating = 0;
+
+    /// The first thirteen ratings in the order above, which is that of the decisions.
+    static const std::array<float EditFeatures::*, 13> ratings;
+};
+
+}  // namespace kx

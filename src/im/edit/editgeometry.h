@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cmath>
+
+#include "ink/tree/segment.h"
+
+namespace kx {
+
+/// 0 where there is nothing to divide by.
+inline float ratio(float part, float whole) {
+    const float value = part / whole;
+    return std::isfinite(value) ? value : 0;
+}
+
+inline nivu::Rect inkBox(const Segment& segment) {
+    return segment.inkRange().boundingRect();
+}
+
+/// Without guide boxes and typed text, unless there is nothing else.
+inline nivu::Rect realInkBox(const Segment& segment) {
+    return InkRange::getRealInkRangeBoundingRect(segment.inkRange());
+}
+
+}  // namespace kx

@@ -1,0 +1,53 @@
+#include "im/isolated/isolatedprivate.h"
+
+#include "hwr/factory.h"
+#include "im/isolated/isolatedoracle.h"
+#include "im/isolated/isolatedrecognizer.h"
+#include "im/text/characterfault.h"
+
+namespace kx {
+
+namespace {
+
+/// What keeps the field from being written in; null when nothing does.
+const char* faultOf(const InkField& field) {
+    if (!field.inkLayout().modifiers().has(InkLayout::Iso))
+        return "IsolatedOutput modifier flag is not set in the field's inkLayout";
+    const nivu::List<Segment> characters = field.segments(Candidate::Char);
+    for (const Segment& character : characters) {
+        if (const char* fault = characterFault(character))
+            return fault;
+        if (characters.size() > 1 && !character.inkRange().has(InkItem::GuideBox))
+            return "Found a character segment without guide box item";
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+IsolatedPrivate::IsolatedPrivate(const nivu::String& name, InputMethod* inputMethod)
+    : InputMethodPrivate(name, inputMethod) {}
+
+IsolatedPrivate::~IsolatedPrivate() {
+    deleteComponents();
+}
+
+void IsolatedPrivate::setConfig(const InputMethodConfig& newConfig) {
+    InputMethodPrivate::setConfig(newConfig);
+    if (Engine* engine = engineFactory.engine())
+        engine->releaseResources();
+    if (configurationFailed())
+        return;
+    recognizer = new IsolatedRecognizer(name, &config, this);
+    recognizer->init();
+    completeConfiguration(new IsolatedOracle(&config, this));
+}
+
+bool IsolatedPrivate::validate(const InkField& field) {
+    const char* fault = faultOf(field);
+    if (fault)
+        setError(InputMethod::Error::MalformedInput, fault);
+    return !fault;
+}
+
+}  // namespace kx

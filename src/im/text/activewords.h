@@ -1,0 +1,19 @@
+#pragma once
+
+#include <functional>
+
+#include "im/edit/editcontext.h"
+
+namespace kx {
+
+/// Whether a word is old enough to stand by what it is rated for.
+using StandsBy = std::function<bool(const EditFeatures& word, float EditFeatures::*rating)>;
+
+/// Takes back ratings above the threshold for gestures on words that are still being written.
+///
+/// A gesture over words keeps its ratings when one overlapped word stands by it. A cut, link or
+/// pig tail keeps them when all words beside it were written before the limit.
+void dropGesturesOnActiveWords(const EditContext& context, float threshold,
+                               const nivu::TimeStamp& limit, const StandsBy& standsBy);
+
+}  // namespace kx

@@ -1,0 +1,45 @@
+#include "im/text/linefinder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace kx {
+
+namespace {
+
+constexpr auto itemOf = [](const auto& part) -> const InkItem& { return part.first->item(); };
+
+}  // namespace
+
+LineFinder::LineFinder(const nivu::List<InkRange>& lines) : lines(lines) {
+    for (int i = 0; i < lines.size(); ++i)
+        for (const ItemRange& range : this->lines[i].ranges())
+            parts.emplace_back(&range, i);
+    std::ranges::stable_sort(parts, {}, itemOf);
+}
+
+int LineFinder::lineOf(const ItemRange& ink) const {
+    for (const auto& [range, line] : std::ranges::equal_range(parts, ink.item(), {}, itemOf))
+        if (range->contains(ink))
+            return line;
+    return -1;
+}
+
+int LineFinder::lineNearTo(const nivu::Rect& box) const {
+    constexpr float farAway = std::numeric_limits<float>::infinity();
+    int nearest = 0;
+    float nearestDistance = farAway;
+    for (int i = 0; i < lines.size(); ++i) {
+        const nivu::Rect line = lines[i].boundingRect();
+        const float distance =
+            line.isNull() ? farAway : std::abs(line.center().y() - box.center().y());
+        if (distance <= nearestDistance) {
+            nearest = i;
+            nearestDistance = distance;
+        }
+    }
+    return nearest;
+}
+
+}  // namespace kx

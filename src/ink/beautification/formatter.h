@@ -1,0 +1,46 @@
+#pragma once
+
+#include "ink/field/inkfield.h"
+
+namespace geometry {
+class GeometryParameters;
+}
+
+namespace kx {
+
+/// Context of `Formatter::fontifyRangeFunc`, which advances `next`.
+struct FontifyRangeData {
+    InkRange range;  ///< characters whose ink lies inside are typeset
+    // By typeset character, in the order of the walk.
+    nivu::List<nivu::Rect> rects;
+    nivu::List<float> baselines;
+    nivu::List<float> midlines;
+    int next = 0;
+};
+
+/// Typesets recognised fields: returns new fields whose ink is boxes in place of strokes.
+class Formatter {
+public:
+    static InkField fontifyRange(const InkField& field, const InkRange& range,
+                                 const nivu::List<nivu::Rect>& rects,
+                                 const nivu::List<float>& baselines,
+                                 const nivu::List<float>& midlines);
+    static InkField fontifyRangeOnOneLine(const InkField& field, const InkRange& range,
+                                          const nivu::List<nivu::Rect>& rects, float baseline,
+                                          float midline);
+    static Segment fontifyRangeFunc(int position, const Segment& segment, void* context);
+
+    /// Gives the tags of one field to the matching segments of another.
+    static InkField transferTags(const InkField& from, const InkField& to, Candidate::Type type);
+    static InkField transferTag(InkTag::Name name, const InkField& from, const InkField& to,
+                                Candidate::Type type);
+
+    static nivu::Transform getCalculationFitTransform(const InkField& field,
+                                                      nivu::List<nivu::Rect> rects,
+                                                      const nivu::Rect& frame);
+    static InkField fontifyCalculationField(const InkField& field,
+                                            const nivu::List<nivu::Rect>& rects,
+                                            const nivu::Rect& frame);
+};
+
+}  // namespace kx

@@ -1,0 +1,333 @@
+#include "ink/field/inkfield.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/portable.h"
+#include "ink/tree/treewalk.h"
+
+namespace kx {
+
+namespace {
+
+constexpr const char* sourceName = "src/ink/inkfield";
+
+bool standsAtTheTop(Candidate::Type type) {
+    return type == Candidate::Sentence || type == Candidate::HorizontalPair ||
+           type == Candidate::Fence || type == Candidate::Undefined;
+}
+
+InkLayout mappedLayout(InkLayout layout, const nivu::Transform& transform) {
+    const auto mappedY = [&](float y) { return transform.map(nivu::Point(0, y)).y(); };
+    layout.setGuidelines(mappedY(layout.guidelinePos()), mappedY(layout.guidelineGap()),
+                         layout.guidelineCount());
+    if (layout.midlineShift() != 0)
+        layout.setMidlineShift(mappedY(layout.midlineShift()) - mappedY(0));
+    return layout;
+}
+
+/// The layout, with what it leaves open taken from the other one.
+InkLayout completedLayout(InkLayout layout, const InkLayout& other) {
+    if (layout.guidelineCount() == 0)
+        layout.setGuidelines(other.guidelinePos(), other.guidelineGap(), other.guidelineCount());
+    if (layout.midlineShift() == 0) {
+        layout.setMidlineShift(other.midlineShift());
+        layout.setAscenderShift(other.ascenderShift());
+        layout.setDescenderShift(other.descenderShift());
+    }
+    if (layout.defaultDirection() == InkLayout::NoDirection)
+        layout.setDefaultDirection(other.defaultDirection());
+    layout.setModifiers(layout.modifiers() | other.modifiers());
+    return layout;
+}
+
+}  // namespace
+
+InkField InkField::fromSegment(const Segment& segment) {
+    Segment root = segment;
+    Candidate::Type type = root.selectedCandidate().type();
+    while (!standsAtTheTop(type)) {
+        root = root.promoted();
+        const Candidate::Type below = std::exchange(type, root.selectedCandidate().type());
+        if (type == below)
+            break;  // a kind that nothing wraps
+    }
+    InkField field;
+    field.setTopLevelSegment(root);
+    return field;
+}
+
+InkField InkField::fromCandidate(const Candidate& candidate) {
+    return candidate.isEmpty() ? InkField() : fromSegment(Segment::fromCandidate(candidate));
+}
+
+InkField InkField::fromWordSegmentList(const nivu::List<Segment>& words) {
+    Candidate text;
+    for (const Segment& word : words)
+        text.append(word);
+    // A first word without characters would make the whole list read as one word.
+    if (std::any_of(words.begin(), words.end(), [](const Segment& word) {
+            return word.selectedCandidate().type() == Candidate::Word;
+        }))
+        text.setType(Candidate::Sentence);
+    return fromCandidate(text);
+}
+
+InkField InkField::fromLabel(const nivu::String& label, Candidate::Type type,
+                             Candidate::Flags flags) {
+    return label.isEmpty() ? InkField() : fromSegment(Segment::fromLabel(label, type, flags));
+}
+
+Segment InkField::topLevelSegment() const {
+    return data->topLevelSegment;
+}
+
+nivu::List<InkItem> InkField::pendingStrokes() const {
+    return data->pendingStrokes;
+}
+
+nivu::Transform InkField::transform() const {
+    return data->transform;
+}
+
+nivu::List<InkTag> InkField::tags() const {
+    return data->tags;
+}
+
+InkRange InkField::tagRange(InkTag::Name name) const {
+    for (const InkTag& tag : data->tags)
+        if (tag.name() == name)
+            return tag.range();
+    return InkRange();
+}
+
+InkLayout InkField::inkLayout() const {
+    return data->inkLayout;
+}
+
+nivu::List<Segment> InkField::segments(Candidate::Type type) const {
+    return data->topLevelSegment.segmentsOfType(type);
+}
+
+bool InkField::isEmpty() const {
+    return data->topLevelSegment.isEmpty() && data->pendingStrokes.isEmpty();
+}
+
+nivu::String InkField::selectedLabel() const {
+    return data->topLevelSegment.selectedCandidate().label();
+}
+
+nivu::List<InkItem> InkField::items() const {
+    nivu::List<InkItem> items = data->topLevelSegment.items();
+    items.extend(data->pendingStrokes);
+    return items;
+}
+
+nivu::List<InkItem> InkField::getGuideBoxes() const {
+    nivu::List<InkItem> boxes;
+    for (const InkItem& item : data->topLevelSegment.items())
+        if (item.is(InkItem::GuideBox))
+            boxes.append(item);
+    return boxes;
+}
+
+InkRange InkField::getCircledCharactersRange() const {
+    InkRange range;
+    const nivu::String label = selectedLabel();
+    if (!label.contains(nivu::Char::CircledCharacter))
+        return range;
+    const nivu::List<nivu::Char> characters = label.characters();
+    const nivu::List<Segment> segments = this->segments(Candidate::Char);
+    // A label may be longer than the list of what it stands on.
+    const int count = std::min(characters.size(), segments.size());
+    for (int i = 0; i < count; ++i)
+        if (characters[i].isCircledCharacter())
+            range.append(segments[i].inkRange());
+    return range;
+}
+
+nivu::List<Segment> InkField::extractCharacters(Segment word) const {
+    nivu::List<Segment> characters;
+    const Candidate reading = word.selectedCandidate();
+    for (const Segment& character : reading.segments())
+        if (character.is(InkItem::Stroke) || character.is(InkItem::CharBox))
+            characters.append(character);
+    return characters;
+}
+
+void InkField::setTopLevelSegment(const Segment& segment) {
+    detach();
+    data->topLevelSegment = segment;
+}
+
+void InkField::setPendingStrokes(const nivu::List<InkItem>& strokes) {
+    detach();
+    data->pendingStrokes = strokes;
+}
+
+void InkField::setTransform(const nivu::Transform& transform) {
+    detach();
+    data->transform = transform;
+}
+
+void InkField::setInkLayout(const InkLayout& layout) {
+    detach();
+    data->inkLayout = layout;
+}
+
+void InkField::setTag(InkTag tag) {
+    detach();
+    const InkRange ink = data->topLevelSegment.inkRange();
+    if (!ink.contains(tag.range()))
+        tag.setRange(tag.range().intersected(ink));
+    nivu::List<InkTag>& tags = data->tags;
+    int position = 0;
+    while (position < tags.size() && tags[position].name() != tag.name())
+        ++position;
+    if (tag.range().isEmpty())
+        tags.remove(position);
+    else if (position < tags.size())
+        tags[position] = tag;
+    else
+        tags.append(tag);
+}
+
+InkField InkField::taggedWith(const InkTag& tag, bool unite) const {
+    InkField tagged(*this);
+    tagged.setTag(unite ? InkTag(tag.name(), tag.range().united(tagRange(tag.name()))) : tag);
+    return tagged;
+}
+
+void InkField::remove(const InkRange& range) {
+    InkField removed;
+    InkField rest;
+    split(range, removed, rest);
+    *this = rest;
+}
+
+InkField InkField::withWords(const nivu::List<Segment>& words) const {
+    InkField field(*this);
+    field.replaceTree(fromWordSegmentList(words).topLevelSegment());
+    return field;
+}
+
+void InkField::split(const InkRange& range, InkField& inside, InkField& outside) const {
+    Segment insideTree;
+    Segment outsideTree;
+    data->topLevelSegment.split(range, insideTree, outsideTree);
+    const InkField source(*this);  // this field may be one of the two to be written
+    outside = source;
+    outside.replaceTree(outsideTree);
+    outside.setPendingStrokes(nivu::List<InkItem>());
+    inside = source;
+    inside.replaceTree(insideTree);
+}
+
+InkField InkField::mapped(const nivu::Transform& transform) const {
+    if (transform.isIdentity())
+        return *this;
+    InkField field;
+    nivu::List<InkItem> mappedItems;
+    field.setTopLevelSegment(data->topLevelSegment.mapped(transform, mappedItems));
+    nivu::List<InkItem> strokes;
+    for (const InkItem& stroke : data->pendingStrokes)
+        strokes.append(stroke.mapped(transform));
+    field.setPendingStrokes(strokes);
+    field.setTransform(data->transform);
+    for (const InkTag& tag : data->tags)
+        field.setTag(tag.mapped(transform, mappedItems));
+    field.setInkLayout(mappedLayout(data->inkLayout, transform));
+    return field;
+}
+
+InkField InkField::grafted(const InkField& other, Candidate::Type level) const {
+    InkField field(*this);
+    field.graft(other, level);
+    return field;
+}
+
+void InkField::graft(const InkField& other, Candidate::Type level) {
+    // Compared first: the way there and back is no identity for a transform without an inverse.
+    const InkField next =
+        other.data->transform == data->transform
+            ? other
+            : other.mapped(data->transform.applied(other.data->transform.inverted()));
+    detach();
+    data->topLevelSegment.graft(next.data->topLevelSegment, level);
+    data->pendingStrokes.extend(next.data->pendingStrokes);
+    nivu::List<InkTag> tags = next.data->tags;
+    tags.extend(data->tags);
+    data->tags.clear();
+    for (const InkTag& tag : tags)
+        *this = taggedWith(tag);
+    data->inkLayout = completedLayout(data->inkLayout, next.data->inkLayout);
+}
+
+InkField InkField::simplified() const {
+    InkField field(*this);
+    nivu::List<InkItem> newItems;
+    nivu::List<int> offsets;
+    field.setTopLevelSegment(data->topLevelSegment.simplified(newItems, offsets));
+    field.data->tags.clear();
+    for (const InkTag& tag : data->tags)
+        field.setTag(tag.simplified(newItems, offsets));
+    return field;
+}
+
+InkField InkField::normalized(bool assignDiacritics) const {
+    InkField field(*this);
+    field.setTopLevelSegment(data->topLevelSegment.normalized(InkRange(), assignDiacritics));
+    return field;
+}
+
+InkField InkField::timeShifted(long long milliseconds) const {
+    InkField field(*this);
+    field.setTopLevelSegment(data->topLevelSegment.timeShifted(milliseconds));
+    for (InkItem& stroke : field.data->pendingStrokes)
+        stroke.setTimeStamp(stroke.timeStamp().shifted(milliseconds));
+    field.data->tags.clear();
+    for (const InkTag& tag : data->tags)
+        field.setTag(tag.timeShifted(milliseconds));
+    return field;
+}
+
+Segment InkField::replaceGuideBoxesFunc(int, const Segment& segment, void* context) {
+    if (!context)
+        nivu::reportAssertion(sourceName, 2984);
+    const Candidate reading = segment.selectedCandidate();
+    const bool isCharacter =
+        reading.type() == Candidate::Char || reading.type() == Candidate::Terminal;
+    // Below a reading without parts there is nothing to walk to, and its ink would be lost.
+    if (!isCharacter && !reading.segments().isEmpty())
+        return recurseOnSelectedBranch(segment, replaceGuideBoxesFunc, context);
+    if (!context)
+        nivu::reportAssertion(sourceName, 3000);
+    auto* replacement = static_cast<ReplaceGuideBoxesContext*>(context);
+    if (!replacement || replacement->replacementItems.isEmpty())
+        return segment;
+
+    const nivu::List<InkItem>& items = replacement->replacementItems;
+    InkRange newInk;
+    InkRange otherInk;
+    const InkRange ink = segment.inkRange();
+    for (const ItemRange& range : ink.ranges()) {
+        if (range.is(InkItem::GuideBox))
+            newInk.append(ItemRange(items[std::min(replacement->nextItem++, items.size() - 1)]));
+        else
+            otherInk.append(range);
+    }
+    Segment replaced;
+    replaced.append(reading);
+    replaced.selectLastCandidate();
+    replaced.append(newInk.united(otherInk));
+    return replaced;
+}
+
+void InkField::replaceTree(const Segment& root) {
+    setTopLevelSegment(root);
+    const nivu::List<InkTag> tags = data->tags;
+    for (const InkTag& tag : tags)
+        setTag(tag);
+}
+
+}  // namespace kx
