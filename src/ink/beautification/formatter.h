@@ -41,6 +41,10 @@ public:
     static InkField fontifyCalculationField(const InkField& field,
                                             const nivu::List<nivu::Rect>& rects,
                                             const nivu::Rect& frame);
+
+    /// See `SketchFormatter`, beside which this one is defined.
+    static InkField fontifyShapesField(const InkField& field,
+                                       const geometry::GeometryParameters& params);
 };
 
 }  // namespace kx
