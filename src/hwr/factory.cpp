@@ -33,6 +33,17 @@ Engine* EngineFactory::engine() {
     return shared.get();
 }
 
+void EngineFactory::releaseUnusedResources() {
+    std::unique_lock lock(engineLock);
+    if (!shared)
+        return;
+    Engine& joined = *shared;
+    ++users;
+    lock.unlock();
+    joined.releaseResources();
+    releaseEngine();
+}
+
 /// Never destroyed: who leaves at exit still finds it.
 EngineFactory& engineFactory = *new EngineFactory;
 

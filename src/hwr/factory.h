@@ -31,8 +31,11 @@ public:
     bool createEngine();
     /// Leaves it; the last one out destroys it.
     void releaseEngine();
-    /// Null while there is none.
+    /// Null while there is none. Only for who has joined: else its last user may destroy it at any
+    /// moment.
     Engine* engine();
+    /// Frees the resources that no recogniser uses, if there is an engine. For anybody.
+    void releaseUnusedResources();
     /// Guards the engine's resources and their user counts. Held over loading and attaching, so
     /// that nobody releases a resource in between. Taken before the engine's own lock.
     std::recursive_mutex& resourcesMutex() { return resourcesLock; }

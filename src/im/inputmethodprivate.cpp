@@ -147,9 +147,8 @@ void InputMethodPrivate::setField(const InkField& field) {
 }
 
 InkField InputMethodPrivate::field() const {
-    UpdateRequest request = requestOf(UpdateRequest::FieldGet);
-    process(&request);
-    return request.field;
+    std::lock_guard<std::mutex> order(orderMutex);
+    return fieldState().field;
 }
 
 void InputMethodPrivate::edit(const std::function<InkField(const InkField&)>& change,
@@ -282,12 +281,7 @@ void InputMethodPrivate::defaultLengthEqualityGesture(const InkRange& range) {
     edit([&](const InkField& field) { return defaultLengthEqualityGesture(field, range); });
 }
 
-void InputMethodPrivate::sequencerConfigured(Sequencer* newSequencer, Error error,
-                                             const nivu::String& message) {
-    {
-        std::lock_guard<OrderMutex> order(orderMutex);
-        sequencer = newSequencer;
-    }
+void InputMethodPrivate::sequencerConfigured(Sequencer*, Error error, const nivu::String& message) {
     notifyConfigured(error, message);
 }
 
@@ -322,24 +316,21 @@ void InputMethodPrivate::sequencerCancelTaggingTimers() {
 }
 
 void InputMethodPrivate::sequencerUpdate(bool idle) {
-    orderMutex.unlock();
-    inputMethod->notifyUpdate();
-    wakeWaiting(idle);
+    news.update = true;
+    news.idle = idle;
+    std::lock_guard<std::mutex> lock(waitMutex);
+    updating = true;
 }
 
 void InputMethodPrivate::sequencerStateChange(Sequencer::SequencerState before,
                                               Sequencer::SequencerState now,
                                               const ProcessingInfo& info) {
-    orderMutex.unlock();
-    if (listener)
-        listener->stateChange(before, now, info);
+    news.stateChange = News::StateChange{before, now, info};
 }
 
-void InputMethodPrivate::oracleConfigured(EditOracle* newOracle, Error error,
-                                          const nivu::String& message) {
+void InputMethodPrivate::oracleConfigured(EditOracle*, Error error, const nivu::String& message) {
     {
         std::lock_guard<std::mutex> lock(stateMutex);
-        oracle = newOracle;
         enabledGestures = oracle->gesturesEnabled();
     }
     notifyConfigured(error, message);
@@ -431,9 +422,8 @@ void InputMethodPrivate::oracleFlowSync(int marker) {
     inputMethod->notifyFlowSync(marker);
 }
 
-void InputMethodPrivate::recognizerConfigured(InputMethodRecognizer* newRecognizer, Error error,
+void InputMethodPrivate::recognizerConfigured(InputMethodRecognizer*, Error error,
                                               const nivu::String& message) {
-    recognizer = newRecognizer;
     notifyConfigured(error, message);
 }
 
@@ -475,17 +465,19 @@ void InputMethodPrivate::notifyConfigured(Error error, const nivu::String& messa
     inputMethod->notifyConfigured(error);
 }
 
-void InputMethodPrivate::completeConfiguration(EditOracle* newOracle) {
+void InputMethodPrivate::completeConfiguration(std::unique_ptr<EditOracle> newOracle) {
     newOracle->setAlphabetKnowledge(recognizer->getAk());
     {
         std::lock_guard<std::mutex> lock(stateMutex);
         newOracle->setGesturesEnabled(enabledGestures);
-        oracle = newOracle;
+        oracle = std::move(newOracle);
     }
-    newOracle->init();
-
-    auto* newSequencer = new Sequencer(this);
-    newSequencer->init();
+    oracle->init();
+    {
+        std::lock_guard<std::mutex> order(orderMutex);
+        sequencer = std::make_unique<Sequencer>(this);
+    }
+    sequencer->init();
     if (configurationFailed()) {
         InkDebug(nivu::Log::InputMethods)
             << *this << "Failed config setup, ensure no im requests were done simultaneously"
@@ -493,8 +485,8 @@ void InputMethodPrivate::completeConfiguration(EditOracle* newOracle) {
         return;
     }
     {
-        std::lock_guard<OrderMutex> order(orderMutex);
-        thread = new InputMethodThread(name, oracle, recognizer);
+        std::lock_guard<std::mutex> order(orderMutex);
+        thread = std::make_unique<InputMethodThread>(name, oracle.get(), recognizer.get());
         thread->startThread();
     }
     UpdateRequest start = requestOf(UpdateRequest::Start);
@@ -504,15 +496,17 @@ void InputMethodPrivate::completeConfiguration(EditOracle* newOracle) {
 void InputMethodPrivate::deleteComponents() {
     if (thread)
         thread->endThread();
-    std::unique_lock<OrderMutex> order(orderMutex);
-    const std::unique_ptr<Sequencer> oldSequencer(std::exchange(sequencer, nullptr));
-    const std::unique_ptr<InputMethodThread> oldThread(std::exchange(thread, nullptr));
-    order.unlock();
+    {
+        std::lock_guard<std::mutex> order(orderMutex);
+        sequencer.reset();
+        thread.reset();
+    }
     wakeWaiting(true);
-    const std::unique_ptr<InputMethodRecognizer> oldRecognizer(std::exchange(recognizer, nullptr));
     std::unique_lock<std::mutex> lock(stateMutex);
-    const std::unique_ptr<EditOracle> oldOracle(std::exchange(oracle, nullptr));
+    std::unique_ptr<EditOracle> oldOracle = std::move(oracle);
     lock.unlock();
+    oldOracle.reset();  // before the recogniser, whose alphabet knowledge it uses
+    recognizer.reset();
 }
 
 bool InputMethodPrivate::sequencerRequest(UpdateRequest* request) {
@@ -522,17 +516,40 @@ bool InputMethodPrivate::sequencerRequest(UpdateRequest* request) {
     return accepted.value_or(false);
 }
 
-std::optional<bool> InputMethodPrivate::process(UpdateRequest* request) const {
-    std::lock_guard<OrderMutex> order(orderMutex);
+std::optional<bool> InputMethodPrivate::process(UpdateRequest* request) {
+    std::unique_lock<std::mutex> order(orderMutex);
     if (!sequencer)
         return std::nullopt;
-    return sequencer->processRequest(request);
+    return processAndUnlock(request, std::move(order));
+}
+
+bool InputMethodPrivate::processAndUnlock(UpdateRequest* request,
+                                          std::unique_lock<std::mutex> order) {
+    const bool accepted = sequencer->processRequest(request);
+    const News told = std::exchange(news, News());
+    order.unlock();
+    if (told.update) {
+        inputMethod->notifyUpdate();
+        wakeWaiting(told.idle);
+    }
+    if (told.stateChange && listener)
+        listener->stateChange(told.stateChange->before, told.stateChange->now,
+                              told.stateChange->info);
+    return accepted;
+}
+
+UpdateRequest InputMethodPrivate::fieldState() const {
+    UpdateRequest request = requestOf(UpdateRequest::FieldGet);
+    request.idle = true;
+    if (sequencer)
+        sequencer->processRequest(&request);
+    return request;
 }
 
 void InputMethodPrivate::reportTagging(UpdateRequest request) {
-    std::lock_guard<OrderMutex> order(orderMutex);
+    std::unique_lock<std::mutex> order(orderMutex);
     if (!thread->isSuperseded())
-        sequencer->processRequest(&request);
+        processAndUnlock(&request, std::move(order));
 }
 
 bool InputMethodPrivate::takeResult(const InkField& field) {
@@ -565,40 +582,36 @@ bool InputMethodPrivate::accepts(const InkField& field) {
 }
 
 bool InputMethodPrivate::replace(const InkField& before, const InkField& after) {
-    std::lock_guard<OrderMutex> order(orderMutex);
+    std::unique_lock<std::mutex> order(orderMutex);
     if (!sequencer)
         return true;
-    UpdateRequest get = requestOf(UpdateRequest::FieldGet);
-    sequencer->processRequest(&get);
-    if (!get.field.sharesDataWith(before))
+    if (!fieldState().field.sharesDataWith(before))
         return false;
     UpdateRequest put = requestWith(UpdateRequest::FieldPut, after);
-    sequencer->processRequest(&put);
+    processAndUnlock(&put, std::move(order));
     return true;
 }
 
 bool InputMethodPrivate::isConfigured() const {
-    std::lock_guard<OrderMutex> order(orderMutex);
-    return sequencer;
+    std::lock_guard<std::mutex> order(orderMutex);
+    return sequencer != nullptr;
 }
 
 bool InputMethodPrivate::canWaitForWorker() const {
-    std::lock_guard<OrderMutex> order(orderMutex);
+    std::lock_guard<std::mutex> order(orderMutex);
     return thread && thread->canBeWaitedFor();
 }
 
 bool InputMethodPrivate::mustWaitForIdle() const {
-    std::lock_guard<OrderMutex> order(orderMutex);
-    UpdateRequest request = requestOf(UpdateRequest::FieldGet);
-    if (!sequencer || !sequencer->processRequest(&request))
-        return false;
+    std::lock_guard<std::mutex> order(orderMutex);
+    const UpdateRequest state = fieldState();
     // An idle field with words that are not frozen goes on only if tagging is due again.
-    return !request.idle || (taggingScheduled && !isFrozen(request.field));
+    return !state.idle || (sequencer && taggingScheduled && !isFrozen(state.field));
 }
 
 bool InputMethodPrivate::mustWaitForReco() const {
-    UpdateRequest request = requestOf(UpdateRequest::FieldGet);
-    return process(&request) && !request.idle;
+    std::lock_guard<std::mutex> order(orderMutex);
+    return !fieldState().idle;
 }
 
 /// Looks again after each wake-up: new ink may have come while the update was reported.
@@ -607,16 +620,24 @@ void InputMethodPrivate::waitWhile(bool (InputMethodPrivate::*isBusy)() const,
     std::unique_lock<std::mutex> lock(waitMutex);
     while (true) {
         const unsigned int seen = counter;
+        const unsigned int seenUpdates = updates;
         lock.unlock();
-        if (!canWaitForWorker() || !(this->*isBusy)())
+        if (!canWaitForWorker())
             return;
+        const bool busy = (this->*isBusy)();
         lock.lock();
-        updated.wait(lock, [&] { return counter != seen; });
+        if (busy)
+            updated.wait(lock, [&] { return counter != seen; });
+        else if (updating || updates != seenUpdates)
+            updated.wait(lock, [&] { return updates != seenUpdates; });
+        else
+            return;
     }
 }
 
 void InputMethodPrivate::wakeWaiting(bool idle) {
     std::lock_guard<std::mutex> lock(waitMutex);
+    updating = false;
     ++updates;
     if (idle)
         ++idleUpdates;

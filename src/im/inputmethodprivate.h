@@ -2,12 +2,12 @@
 
 #include <condition_variable>
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <optional>
 
 #include "im/edit/editlistener.h"
 #include "im/inputmethodrecognizer.h"
-#include "im/ordermutex.h"
 #include "im/sequencer.h"
 
 namespace kx {
@@ -28,8 +28,8 @@ protected:
 /// and worker thread, and reports to the facade.
 ///
 /// Locks, in the order in which they are taken: the order mutex, then the sequencer's or the
-/// mailbox's; the state mutex, then the oracle's. None is held during a callback of the application
-/// or while a thread is joined.
+/// mailbox's or the wait mutex; the state mutex, then the oracle's. None is held during a callback
+/// of the application or while a thread is joined.
 class InputMethodPrivate : public SequencerListener,
                            public EditListener,
                            public InputMethodRecognizerListener {
@@ -187,7 +187,7 @@ protected:
     bool configurationFailed() const { return configuration == Configuration::Failed; }
     /// Initialises the oracle, which it takes over, and the sequencer, and starts the worker unless
     /// something failed.
-    void completeConfiguration(EditOracle* newOracle);
+    void completeConfiguration(std::unique_ptr<EditOracle> newOracle);
     /// For the derived destructor: the worker must end while the driver is whole.
     void deleteComponents();
     /// False when ignored; without a sequencer an error is stored as well.
@@ -197,17 +197,32 @@ protected:
     InputMethod* inputMethod;
     InputMethodConfig config;  ///< oracle and recogniser read it while the worker runs
 
-    // Owned.
-    InputMethodThread* thread = nullptr;
-    EditOracle* oracle = nullptr;
-    InputMethodRecognizer* recognizer = nullptr;
-    Sequencer* sequencer = nullptr;
+    std::unique_ptr<Sequencer> sequencer;
+    std::unique_ptr<InputMethodRecognizer> recognizer;
+    std::unique_ptr<EditOracle> oracle;
+    std::unique_ptr<InputMethodThread> thread;
 
 private:
     enum class Configuration { Open, Failed, Done };
 
+    /// What a request has for the application, which hears of it once the order mutex is free.
+    struct News {
+        struct StateChange {
+            Sequencer::SequencerState before, now;
+            ProcessingInfo info;
+        };
+        bool update = false;
+        bool idle = false;  ///< of the update
+        std::optional<StateChange> stateChange;
+    };
+
     /// Empty without a sequencer, else whether the request was accepted.
-    std::optional<bool> process(UpdateRequest* request) const;
+    std::optional<bool> process(UpdateRequest* request);
+    /// Hands the request to the sequencer, releases the order mutex, then calls the application.
+    bool processAndUnlock(UpdateRequest* request, std::unique_lock<std::mutex> order);
+    /// The answer to a request for the field; an idle, empty one without a sequencer. Under the
+    /// order mutex.
+    UpdateRequest fieldState() const;
     /// Drops the report of a step that something newer has overtaken.
     void reportTagging(UpdateRequest request);
     bool takeResult(const InkField& field);
@@ -224,14 +239,16 @@ private:
     bool mustWaitForIdle() const;
     bool mustWaitForReco() const;
     void waitWhile(bool (InputMethodPrivate::*isBusy)() const, const unsigned int& counter);
+    /// After an update, or when there is no worker any more.
     void wakeWaiting(bool idle);
 
     Configuration configuration = Configuration::Open;
 
     /// Held over a request and all that it posts to the worker, so that its mailbox, which keeps
     /// the last task only, sees them in the order of the state changes.
-    mutable OrderMutex orderMutex;
+    mutable std::mutex orderMutex;
     bool taggingScheduled = false;  ///< under the order mutex
+    News news;                      ///< of the request under way; under the order mutex
 
     /// Guards the three fields below, and where configuration and oracle are replaced.
     mutable std::mutex stateMutex;
@@ -239,8 +256,9 @@ private:
     nivu::String storedMessage;
     nivu::Flags<InputMethod::Gesture> enabledGestures;
 
-    std::mutex waitMutex;  ///< guards the two counters below
+    std::mutex waitMutex;  ///< guards the flag and the two counters below
     std::condition_variable updated;
+    bool updating = false;  ///< an update is due, or the listener is still in it
     unsigned int updates = 0;
     unsigned int idleUpdates = 0;
 

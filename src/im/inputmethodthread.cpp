@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <system_error>
 #include <utility>
 
 #include "core/jnienv.h"
@@ -63,7 +64,9 @@ void InputMethodThread::endThread() {
     if (!thread.joinable())
         return;
     if (thread.get_id() == std::this_thread::get_id())
-        thread.join();  // throws, as the worker can't wait for itself
+        throw std::system_error(
+            std::make_error_code(std::errc::resource_deadlock_would_occur),
+            "An input method was configured or deleted from one of its own callbacks");
     log(name, "thread stopping");
     postStop();
     {

@@ -37,7 +37,8 @@ public:
     InputMethodThread& operator=(const InputMethodThread&) = delete;
 
     void startThread();
-    /// Stops and joins. May be called again; on the worker itself it throws and changes nothing.
+    /// Stops and joins. May be called again; on the worker itself, which can't wait for its own
+    /// end, it throws `std::system_error` and changes nothing.
     void endThread();
     /// False on the worker itself, and when there is none.
     bool canBeWaitedFor() const;

@@ -169,7 +169,7 @@ void Sequencer::notify(Outcome& outcome) const {
         listener->sequencerUpdate(false);
     if (raised.has(IdleUpdate))
         listener->sequencerUpdate(true);
-    if (raised.has(TagsDispatch))  // counted here, where nobody waits for it
+    if (raised.has(TagsDispatch))
         outcome.info.segmentItemCount = outcome.field.topLevelSegment().items().size();
     if (raised.has(StateChange))
         listener->sequencerStateChange(outcome.before, outcome.now, outcome.info);

@@ -7,6 +7,8 @@
 #include <thread>
 #include <vector>
 
+#include "im/cursive/cursiveinputmethod.h"
+#include "im/isolated/isolatedinputmethod.h"
 #include "support/inkbuilders.h"
 #include "support/scriptedinputmethod.h"
 
@@ -165,6 +167,61 @@ TEST(InputMethodThreads, WhoWaitsIsNotContentWithAnUpdateOfBefore) {
     inputMethod.addStroke(newStroke());
     inputMethod.waitIdle();
     EXPECT_EQ(inputMethod.field().selectedLabel(), "xx");
+}
+
+/// Copies the text on each update; the one that brings it takes as long as the test says.
+class SlowCopyist : public kx::InputMethodListener {
+public:
+    void update(kx::InputMethod* inputMethod) override {
+        const nivu::String text = inputMethod->field().selectedLabel();
+        if (text.isEmpty() || text == copy)
+            return;
+        begun.set_value();
+        mayEnd.get_future().wait();
+        copy = text;
+    }
+
+    std::promise<void> begun, mayEnd;
+    nivu::String copy;
+};
+
+TEST(InputMethodThreads, WhoWaitsReadsWhatTheLastUpdateWrote) {
+    for (const auto wait : {&kx::InputMethod::waitIdle, &kx::InputMethod::waitReco}) {
+        SlowCopyist listener;
+        ScriptedInputMethod inputMethod;
+        inputMethod.setListener(&listener);
+        inputMethod.setConfig(kx::InputMethodConfig());
+        inputMethod.addStroke(newStroke());
+        listener.begun.get_future().wait();
+
+        auto read = std::async(std::launch::async, [&] {
+            (inputMethod.*wait)();
+            return listener.copy;
+        });
+        EXPECT_EQ(read.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+        listener.mayEnd.set_value();
+        EXPECT_EQ(read.get(), "x");
+    }
+}
+
+TEST(InputMethodThreads, TheEngineMayLoseItsLastUserWhileAnotherIsConfigured) {
+    kx::InputMethodConfig unusable;  // leaves no recogniser that would keep the engine
+    unusable.setFreezeTimeout(1);
+    kx::InputMethodConfig cursive;
+    cursive.addResource(ENGINE_RESOURCES "/en_US-ak-cur.res");
+
+    std::atomic<bool> done = false;
+    std::thread configurer([&] {
+        for (kx::IsolatedInputMethod isolated; !done;)
+            isolated.setConfig(unusable);
+    });
+    for (int i = 0; i < 40; ++i) {
+        kx::CursiveInputMethod inputMethod;
+        inputMethod.setConfig(cursive);
+        EXPECT_FALSE(inputMethod.failed());
+    }
+    done = true;
+    configurer.join();
 }
 
 TEST(InputMethodThreads, StoppingCancelsARecognitionThatForgetsTheFirstCancellation) {

@@ -33,8 +33,7 @@ public:
 
     void setConfig(const kx::InputMethodConfig& newConfig) override {
         ScriptedDriver::setConfig(newConfig);
-        delete thread;
-        thread = new InputMethodThread(name, oracle, recognizer);
+        thread = std::make_unique<InputMethodThread>(name, oracle.get(), recognizer.get());
         lastUpdateWasIdle = true;
     }
     void sequencerUpdate(bool idle) override {

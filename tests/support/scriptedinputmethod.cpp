@@ -157,9 +157,9 @@ void ScriptedDriver::setConfig(const kx::InputMethodConfig& newConfig) {
     InputMethodPrivate::setConfig(newConfig);
     if (configurationFailed())
         return;
-    recognizer = new InputRecognizer(script, name, &config, this);
+    recognizer = std::make_unique<InputRecognizer>(script, name, &config, this);
     if (recognizer->init())
-        completeConfiguration(new ScriptedOracle(script, &config, this));
+        completeConfiguration(std::make_unique<ScriptedOracle>(script, &config, this));
 }
 
 bool ScriptedDriver::validate(const kx::InkField& field) {

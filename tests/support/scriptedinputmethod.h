@@ -131,7 +131,7 @@ public:
 
     /// What was appended last, or was the last gesture. Only for callbacks.
     nivu::List<kx::InkItem> usedStrokes() const {
-        return static_cast<const ScriptedOracle*>(oracle)->usedStrokes();
+        return static_cast<const ScriptedOracle&>(*oracle).usedStrokes();
     }
 
 protected:

@@ -18,13 +18,12 @@ void CursivePrivate::setConfig(const InputMethodConfig& newConfig) {
     InputMethodPrivate::setConfig(newConfig);
     if (configurationFailed())
         return;
-    recognizer = new CursiveRecognizer(name, &config, this);
+    recognizer = std::make_unique<CursiveRecognizer>(name, &config, this);
     if (!recognizer->init())
         return;
     // Only now, so that what the last configuration had loaded is not loaded again.
-    if (Engine* engine = engineFactory.engine())
-        engine->releaseResources();
-    completeConfiguration(new CursiveOracle(&config, this));
+    engineFactory.releaseUnusedResources();
+    completeConfiguration(std::make_unique<CursiveOracle>(&config, this));
 }
 
 InkField CursivePrivate::defaultOverwriteGesture(const InkField& field, const InkRange& range) {

@@ -161,9 +161,9 @@ bool opensToTheRight(const nivu::Path& path) {
 CursiveRecognizer::CursiveRecognizer(const nivu::String& name, const InputMethodConfig* config,
                                      InputMethodRecognizerListener* listener)
     : InputMethodRecognizer(name, Cursive, config, listener) {
-    Engine* const engine = engineFactory.engine();
-    if (!engine)
+    if (!joinedEngine)
         return;
+    Engine* const engine = engineFactory.engine();
     engineRecognizer = engine->createHandwritingRecognizer();
     if (config->autoIso())
         autoIsoRecognizer.reset(engine->createHandwritingRecognizer());

@@ -34,13 +34,12 @@ IsolatedPrivate::~IsolatedPrivate() {
 
 void IsolatedPrivate::setConfig(const InputMethodConfig& newConfig) {
     InputMethodPrivate::setConfig(newConfig);
-    if (Engine* engine = engineFactory.engine())
-        engine->releaseResources();
+    engineFactory.releaseUnusedResources();
     if (configurationFailed())
         return;
-    recognizer = new IsolatedRecognizer(name, &config, this);
+    recognizer = std::make_unique<IsolatedRecognizer>(name, &config, this);
     recognizer->init();
-    completeConfiguration(new IsolatedOracle(&config, this));
+    completeConfiguration(std::make_unique<IsolatedOracle>(&config, this));
 }
 
 bool IsolatedPrivate::validate(const InkField& field) {

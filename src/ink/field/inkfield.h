@@ -151,48 +151,52 @@ public:
                                      const nivu::List<int>& counts) const;
     InkField formatted(nivu::Flags<FormattingOption> options) const;
 
-    // Writing direction; words are word segments, run types those of the Unicode database
-    using RunType = bidi::UnicodeDatabase::runType;
-    using WordRun = std::pair<int, int>;  ///< first and last word
+    // Writing direction
     InkField reordered(InkLayout::Order order) const;
-    nivu::List<Segment> reorderNonSpacingWords(const nivu::List<Segment>& words,
-                                               InkLayout::Order order) const;
-    nivu::List<bidi::BidiClass> bidiClasses(const nivu::List<Segment>& words) const;
     bool isBidi() const;
     int direction() const;
-    RunType getFieldDirection(const nivu::List<Segment>& writingList,
-                              const nivu::List<Segment>& positionList,
-                              const nivu::List<bidi::BidiClass>& classes) const;
-    nivu::List<RunType> assignWordRunDirections(const nivu::List<bidi::BidiClass>& classes,
-                                                const nivu::List<Segment>& positionList,
-                                                const nivu::List<Segment>& writingList,
-                                                bool hasLeftToRight, bool hasRightToLeft) const;
-    void resolveWeak(nivu::List<RunType>& runTypes, const nivu::List<Segment>& writingList,
-                     const nivu::List<Segment>& positionList, RunType fieldDirection) const;
-    void extractParagraphsLevels(int* levels, const nivu::List<int>& paragraphLengths,
-                                 int paragraphCount, bidi::BidiClass* classes) const;
+
+    // Not for applications: the steps of `reordered`, public for other folders. Words are word
+    // segments, run types those of the Unicode database.
+    using RunType = bidi::UnicodeDatabase::runType;
+    using WordRun = std::pair<int, int>;  ///< first and last word
+    static nivu::List<Segment> reorderNonSpacingWords(const nivu::List<Segment>& words,
+                                                      InkLayout::Order order);
+    static nivu::List<bidi::BidiClass> bidiClasses(const nivu::List<Segment>& words);
+    static RunType getFieldDirection(const nivu::List<Segment>& writingList,
+                                     const nivu::List<Segment>& positionList,
+                                     const nivu::List<bidi::BidiClass>& classes);
+    static nivu::List<RunType> assignWordRunDirections(const nivu::List<bidi::BidiClass>& classes,
+                                                       const nivu::List<Segment>& positionList,
+                                                       const nivu::List<Segment>& writingList,
+                                                       bool hasLeftToRight, bool hasRightToLeft);
+    static void resolveWeak(nivu::List<RunType>& runTypes, const nivu::List<Segment>& writingList,
+                            const nivu::List<Segment>& positionList, RunType fieldDirection);
+    static void extractParagraphsLevels(int* levels, const nivu::List<int>& paragraphLengths,
+                                        int paragraphCount, bidi::BidiClass* classes);
     static bool timeStampBasedOrder(const std::pair<int, Segment>& a,
                                     const std::pair<int, Segment>& b);
     static bool leftToRightBarycenterOrder(const std::pair<int, Segment>& a,
                                            const std::pair<int, Segment>& b);
-    void sortToBidiRunOrder(nivu::List<Segment>& words, nivu::List<bidi::BidiClass>& classes,
-                            const nivu::List<RunType>& runTypes, RunType fieldDirection) const;
-    void flipMirroredSymbols(nivu::List<Segment>& words, const nivu::List<RunType>& runTypes) const;
-    void searchEmbeddedRuns(int first, int last, RunType surroundings,
-                            const nivu::List<Segment>& words,
-                            const nivu::List<bidi::BidiClass>& classes,
-                            nivu::List<WordRun>& embeddedRuns,
-                            nivu::List<RunType>& embeddedRunTypes) const;
-    void insertDirectionalMarks(const nivu::List<RunType>& runTypes,
-                                const nivu::List<WordRun>& runs,
-                                const nivu::List<WordRun>& embeddedRuns,
-                                const nivu::List<RunType>& embeddedRunTypes, RunType fieldDirection,
-                                nivu::List<bidi::BidiClass>& classes,
-                                nivu::List<Segment>& words) const;
+    static void sortToBidiRunOrder(nivu::List<Segment>& words, nivu::List<bidi::BidiClass>& classes,
+                                   const nivu::List<RunType>& runTypes, RunType fieldDirection);
+    static void flipMirroredSymbols(nivu::List<Segment>& words,
+                                    const nivu::List<RunType>& runTypes);
+    static void searchEmbeddedRuns(int first, int last, RunType surroundings,
+                                   const nivu::List<Segment>& words,
+                                   const nivu::List<bidi::BidiClass>& classes,
+                                   nivu::List<WordRun>& embeddedRuns,
+                                   nivu::List<RunType>& embeddedRunTypes);
+    static void insertDirectionalMarks(const nivu::List<RunType>& runTypes,
+                                       const nivu::List<WordRun>& runs,
+                                       const nivu::List<WordRun>& embeddedRuns,
+                                       const nivu::List<RunType>& embeddedRunTypes,
+                                       RunType fieldDirection, nivu::List<bidi::BidiClass>& classes,
+                                       nivu::List<Segment>& words);
     /// Wraps numbers in explicit overrides. The two arrays come from malloc and are replaced.
-    void addExplicitMarkers(nivu::List<Segment>& words, bidi::BidiClass*& classes, int*& values,
-                            int* count) const;
-    void splitBracketsWords(nivu::List<Segment>& words) const;
+    static void addExplicitMarkers(nivu::List<Segment>& words, bidi::BidiClass*& classes,
+                                   int*& values, int* count);
+    static void splitBracketsWords(nivu::List<Segment>& words);
 
 private:
     /// Puts another tree in place; the tags keep what lies inside its ink.

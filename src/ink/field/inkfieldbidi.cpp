@@ -185,8 +185,8 @@ struct Line {
 };
 
 /// Puts the words in reading order, in place, and says what became of them.
-Line::Change reorderLine(const InkField& field, Words& words) {
-    const Words writingList = field.reorderNonSpacingWords(words, InkLayout::ByTime);
+Line::Change reorderLine(Words& words) {
+    const Words writingList = InkField::reorderNonSpacingWords(words, InkLayout::ByTime);
     if (writingList.isEmpty())
         return Line::Unchanged;
     Classes classes;
@@ -207,10 +207,10 @@ Line::Change reorderLine(const InkField& field, Words& words) {
             return Line::SymbolsMirrored;
     }
 
-    const RunType direction = field.getFieldDirection(writingList, positionList, classes);
-    nivu::List<RunType> writtenRunTypes = field.assignWordRunDirections(
+    const RunType direction = InkField::getFieldDirection(writingList, positionList, classes);
+    nivu::List<RunType> writtenRunTypes = InkField::assignWordRunDirections(
         classes, positionList, writingList, hasLeftToRight, hasRightToLeft);
-    field.resolveWeak(writtenRunTypes, writingList, positionList, direction);
+    InkField::resolveWeak(writtenRunTypes, writingList, positionList, direction);
 
     words = ordered(writingList, direction == Unicode::LeftToRight ? InkLayout::LeftToRight
                                                                    : InkLayout::RightToLeft);
@@ -218,17 +218,17 @@ Line::Change reorderLine(const InkField& field, Words& words) {
     nivu::List<RunType> runTypes;
     for (const Segment& word : words)
         runTypes.append(writtenRunTypes[written.of(word)]);
-    Classes visualClasses = field.bidiClasses(words);
+    Classes visualClasses = InkField::bidiClasses(words);
     const nivu::List<InkField::WordRun> runs = runsOf(runTypes);
 
-    field.sortToBidiRunOrder(words, visualClasses, runTypes, direction);
-    field.flipMirroredSymbols(words, runTypes);
+    InkField::sortToBidiRunOrder(words, visualClasses, runTypes, direction);
+    InkField::flipMirroredSymbols(words, runTypes);
     nivu::List<InkField::WordRun> embeddedRuns;
     nivu::List<RunType> embeddedRunTypes;
-    field.searchEmbeddedRuns(0, words.size() - 1, direction, words, visualClasses, embeddedRuns,
-                             embeddedRunTypes);
-    field.insertDirectionalMarks(runTypes, runs, embeddedRuns, embeddedRunTypes, direction,
-                                 visualClasses, words);
+    InkField::searchEmbeddedRuns(0, words.size() - 1, direction, words, visualClasses, embeddedRuns,
+                                 embeddedRunTypes);
+    InkField::insertDirectionalMarks(runTypes, runs, embeddedRuns, embeddedRunTypes, direction,
+                                     visualClasses, words);
     words = spaced(words);
     return Line::Reordered;
 }
@@ -239,7 +239,7 @@ bool markPosBefore(const MarkPos& a, const MarkPos& b) {
     return a.index < b.index || (a.index == b.index && a.atStart);
 }
 
-Words InkField::reorderNonSpacingWords(const Words& words, InkLayout::Order order) const {
+Words InkField::reorderNonSpacingWords(const Words& words, InkLayout::Order order) {
     Words collected;
     Words line;
     for (int i = 0; i < words.size(); ++i) {
@@ -256,7 +256,7 @@ Words InkField::reorderNonSpacingWords(const Words& words, InkLayout::Order orde
     return collected;
 }
 
-Classes InkField::bidiClasses(const Words& words) const {
+Classes InkField::bidiClasses(const Words& words) {
     Classes classes;
     classes.reserve(words.size());
     for (const Segment& word : words)
@@ -278,7 +278,7 @@ int InkField::direction() const {
 }
 
 RunType InkField::getFieldDirection(const Words& writingList, const Words& positionList,
-                                    const Classes& classes) const {
+                                    const Classes& classes) {
     const Places written(writingList);
     const auto strongPlace = [&](const Segment& word) {
         const int place = written.of(word);
@@ -302,7 +302,7 @@ RunType InkField::getFieldDirection(const Words& writingList, const Words& posit
 nivu::List<RunType> InkField::assignWordRunDirections(const Classes& classes,
                                                       const Words& positionList,
                                                       const Words& writingList, bool hasLeftToRight,
-                                                      bool hasRightToLeft) const {
+                                                      bool hasRightToLeft) {
     const Places placed(positionList);
     const auto fromNeighbour = [&](int place, int neighbour, int step) {
         if (neighbour < 0 || neighbour >= writingList.size() || !isDirectional(classes[neighbour]))
@@ -332,7 +332,7 @@ nivu::List<RunType> InkField::assignWordRunDirections(const Classes& classes,
 }
 
 void InkField::resolveWeak(nivu::List<RunType>& runTypes, const Words& writingList,
-                           const Words& positionList, RunType fieldDirection) const {
+                           const Words& positionList, RunType fieldDirection) {
     const Places placed(positionList);
     const Places written(writingList);
     std::set<int> determined;  // places on the page
@@ -364,7 +364,7 @@ void InkField::resolveWeak(nivu::List<RunType>& runTypes, const Words& writingLi
 }
 
 void InkField::extractParagraphsLevels(int* levels, const nivu::List<int>& paragraphLengths,
-                                       int paragraphCount, bidi::BidiClass* classes) const {
+                                       int paragraphCount, bidi::BidiClass* classes) {
     const bidi::BidiClass* paragraph = classes;
     for (int i = 0; i < std::min(paragraphCount, paragraphLengths.size()); ++i) {
         if (paragraphLengths[i] <= 0)
@@ -388,8 +388,7 @@ bool InkField::leftToRightBarycenterOrder(const std::pair<int, Segment>& a,
 }
 
 void InkField::sortToBidiRunOrder(Words& words, Classes& classes,
-                                  const nivu::List<RunType>& runTypes,
-                                  RunType fieldDirection) const {
+                                  const nivu::List<RunType>& runTypes, RunType fieldDirection) {
     for (const auto& [first, last] : runsOf(runTypes)) {
         if (runTypes[first] == fieldDirection)
             continue;
@@ -398,7 +397,7 @@ void InkField::sortToBidiRunOrder(Words& words, Classes& classes,
     }
 }
 
-void InkField::flipMirroredSymbols(Words& words, const nivu::List<RunType>& runTypes) const {
+void InkField::flipMirroredSymbols(Words& words, const nivu::List<RunType>& runTypes) {
     for (int i = 0; i < words.size(); ++i)
         if (runTypes[i] == Unicode::RightToLeft)
             words[i] = words[i].mirrored();
@@ -406,7 +405,7 @@ void InkField::flipMirroredSymbols(Words& words, const nivu::List<RunType>& runT
 
 void InkField::searchEmbeddedRuns(int first, int last, RunType surroundings, const Words& words,
                                   const Classes& classes, nivu::List<WordRun>& embeddedRuns,
-                                  nivu::List<RunType>& embeddedRunTypes) const {
+                                  nivu::List<RunType>& embeddedRunTypes) {
     nivu::Char opening;
     nivu::Char closing;
     int openingIndex = -1;
@@ -456,8 +455,7 @@ void InkField::insertDirectionalMarks(const nivu::List<RunType>& runTypes,
                                       const nivu::List<WordRun>& runs,
                                       const nivu::List<WordRun>& embeddedRuns,
                                       const nivu::List<RunType>& embeddedRunTypes,
-                                      RunType fieldDirection, Classes& classes,
-                                      Words& words) const {
+                                      RunType fieldDirection, Classes& classes, Words& words) {
     std::vector<std::vector<nivu::Char>> startMarks(static_cast<size_t>(words.size()));
     std::vector<std::vector<nivu::Char>> endMarks(static_cast<size_t>(words.size()));
     const auto plan = [&](const WordRun& run, nivu::Char start, nivu::Char end) {
@@ -508,7 +506,7 @@ void InkField::insertDirectionalMarks(const nivu::List<RunType>& runTypes,
 }
 
 void InkField::addExplicitMarkers(Words& words, bidi::BidiClass*& classes, int*& values,
-                                  int* count) const {
+                                  int* count) {
     const auto marker = [](nivu::Char mark) {
         Candidate candidate;
         candidate.setLabel(mark);
@@ -545,7 +543,7 @@ void InkField::addExplicitMarkers(Words& words, bidi::BidiClass*& classes, int*&
     words = std::move(marked);
 }
 
-void InkField::splitBracketsWords(Words& words) const {
+void InkField::splitBracketsWords(Words& words) {
     Words pieces;
     for (const Segment& word : words) {
         const Words characters = word.selectedCandidate().segments();
@@ -597,7 +595,7 @@ InkField InkField::reordered(InkLayout::Order) const {
         }
     }
     for (Line& line : lines) {
-        line.change = reorderLine(*this, line.words);
+        line.change = reorderLine(line.words);
         anyReordered |= line.change == Line::Reordered;
         anyMirrored |= line.change == Line::SymbolsMirrored;
         allMirrored &= line.change == Line::SymbolsMirrored || line.words.isEmpty();

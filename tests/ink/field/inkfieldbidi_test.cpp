@@ -144,7 +144,7 @@ TEST(InkFieldBidi, NumbersAreWrappedInOverrides) {
     int count = 2;
     classes[0] = bidi::L, classes[1] = bidi::EN;
     values[0] = 7, values[1] = 8;
-    InkField().addExplicitMarkers(words, classes, values, &count);
+    InkField::addExplicitMarkers(words, classes, values, &count);
     ASSERT_EQ(count, 4);
     EXPECT_EQ(std::vector<int>(values, values + 4), std::vector<int>({7, 8, 8, 8}));
     EXPECT_EQ(std::vector<bidi::BidiClass>(classes, classes + 4),
@@ -157,7 +157,7 @@ TEST(InkFieldBidi, WordsAreSplitAtMirroredCharacters) {
     support::Pen pen;
     nivu::List<Segment> words{pen.word("ab(cd)"), pen.word("ef")};
     const kx::InkRange ink = words[0].inkRange();
-    InkField().splitBracketsWords(words);
+    InkField::splitBracketsWords(words);
     nivu::String joined;
     kx::InkRange kept;
     for (const Segment& word : words)
