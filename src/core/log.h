@@ -57,6 +57,7 @@ public:
     virtual Log& nospace();
     /// A blank, unless blanks are off.
     virtual Log& maybeSpace();
+    bool isSpacing() const { return record && record->autoSpace; }
 
     /// Writes the item's text form. Texts of the system's own types are those of the inserters
     /// above; a bool is "true" or "false".

@@ -52,4 +52,8 @@ void reportAssertion(const char* source, int line) {
     jf_printf("\n%s(%d): assertion detected\n", source, line);
 }
 
+void reportBug(const char* reason, const char* source, int line) {
+    jf_printf("\nbug detected: %s at %s(%d)\n", reason, source, line);
+}
+
 }  // namespace nivu

@@ -22,5 +22,7 @@ std::string vformat(const char* format, va_list arguments);
 /// Says that something is inconsistent inside; execution goes on. `source` and `line` identify
 /// the check in the log: they are literals, and stay as they are when code moves.
 void reportAssertion(const char* source, int line);
+/// Likewise for an operation that was misused, with the reason.
+void reportBug(const char* reason, const char* source, int line);
 
 }  // namespace nivu
