@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
-# Installs what is missing, builds, and runs every test: plainly, under the address and
-# undefined-behaviour sanitizers, and those with threads under the thread sanitizer.
+# ./test.sh        installs what is missing, builds, and runs every test
+# ./test.sh all    also runs them under the sanitizers and on 64-bit ARM, checks the sources with
+#                  Android's compiler, and runs each benchmark once
 set -euo pipefail
 cd "$(dirname "$0")"
 
@@ -8,17 +9,59 @@ cd "$(dirname "$0")"
 
 jobs=$(nproc)
 
-build() { # folder, sanitizers, build type
-    cmake -S . -B "$1" -G Ninja -DQUENTA_SANITIZE="$2" -DCMAKE_BUILD_TYPE="$3" >/dev/null
-    cmake --build "$1" -j "$jobs"
+build() { # folder, options of cmake
+    echo "== $1"
+    cmake -S . -B "$@" -G Ninja >/dev/null
+    cmake --build "$1" -j "$jobs" | { grep -v '^\[[0-9]*/[0-9]*\] ' || true; }
 }
 
-build build "" RelWithDebInfo
-ctest --test-dir build -j "$jobs" --output-on-failure --no-tests=error --quiet
+run_tests() { # folder, options of ctest
+    ctest --test-dir "$@" -j "$jobs" --output-on-failure --no-tests=error |
+        grep -vE '^ +Start +[0-9]+: | Passed +[0-9.]+ sec$'
+}
 
-build build-thread thread RelWithDebInfo
-TSAN_OPTIONS=halt_on_error=1 \
-    ctest --test-dir build-thread -j "$jobs" --output-on-failure -R 'Threads\.' --quiet
+plain() {
+    install_missing $test_packages
+    build build -DCMAKE_BUILD_TYPE=RelWithDebInfo
+    run_tests build
+}
 
-build build-address address,undefined RelWithDebInfo
-ctest --test-dir build-address -j "$jobs" --output-on-failure --no-tests=error
+# Line numbers are all that a report needs, and they build far quicker than whole debug data.
+quick_build=(-DCMAKE_BUILD_TYPE=RelWithDebInfo -DCMAKE_CXX_FLAGS_RELWITHDEBINFO="-O1 -g1")
+
+sanitizers() {
+    build build-thread "${quick_build[@]}" -DQUENTA_SANITIZE=thread
+    TSAN_OPTIONS=halt_on_error=1 run_tests build-thread -R 'Threads\.'
+    build build-address "${quick_build[@]}" -DQUENTA_SANITIZE=address,undefined
+    run_tests build-address
+}
+
+arm() {
+    install_missing g++-aarch64-linux-gnu qemu-user googletest
+    build build-arm --toolchain cmake/aarch64-linux-gnu.cmake -DCMAKE_BUILD_TYPE=RelWithDebInfo \
+        -DCMAKE_CXX_FLAGS_RELWITHDEBINFO="-O2 -DNDEBUG"
+    run_tests build-arm
+}
+
+android_compiler() {
+    install_missing python3 clang-16 libc++-16-dev libc++abi-16-dev
+    echo "== clang and libc++"
+    tools/check_with_clang.py build clang++-16
+}
+
+case "${1:-}" in
+"")
+    plain
+    ;;
+all)
+    plain
+    android_compiler
+    sanitizers
+    arm
+    ./bench.sh once
+    ;;
+*)
+    echo "Usage: $0 [all]" >&2
+    exit 2
+    ;;
+esac

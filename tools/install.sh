@@ -1,21 +1,25 @@
-# Installs the packages that are missing. Sourced by the scripts above.
+# Sourced by the scripts above.
 
-packages="g++ cmake ninja-build libglm-dev libgtest-dev default-jdk-headless
-    unicode-data"
-missing=""
-for package in $packages; do
-    dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q "install ok installed" ||
-        missing="$missing $package"
-done
-if [ -n "$missing" ]; then
-    if [ "$(id -u)" = 0 ]; then
-        as_root=""
-    elif command -v sudo >/dev/null; then
+library_packages="g++ cmake ninja-build libglm-dev default-jdk-headless swig"
+test_packages="$library_packages libgtest-dev junit4 unicode-data"
+benchmark_packages="$test_packages libbenchmark-dev"
+
+# Installs those of the named Debian packages that are missing.
+install_missing() {
+    local package missing="" as_root=""
+    for package in "$@"; do
+        dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q "install ok installed" ||
+            missing="$missing $package"
+    done
+    [ -n "$missing" ] || return 0
+    if [ "$(id -u)" != 0 ]; then
+        if ! command -v sudo >/dev/null; then
+            echo "Please install these packages first:$missing" >&2
+            exit 1
+        fi
         as_root=sudo
-    else
-        echo "Please install these packages first:$missing" >&2
-        exit 1
     fi
     $as_root apt-get update -qq
-    $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq $missing >/dev/null
-fi
+    $as_root env DEBIAN_FRONTEND=noninteractive \
+        apt-get install -y -qq --no-install-recommends $missing >/dev/null
+}

@@ -26,7 +26,7 @@ protected:
     /// What a program that uses the installed system finds.
     std::string found(const std::string& arguments = "") const {
         const std::string command =
-            "LD_LIBRARY_PATH='" + folder.string() + "' " FIND_ENGINE " " + arguments;
+            "LD_LIBRARY_PATH='" + folder.string() + "' " EMULATOR FIND_ENGINE " " + arguments;
         const std::unique_ptr<FILE, int (*)(FILE*)> output(popen(command.c_str(), "r"), pclose);
         std::string text(1000, '\0');
         text.resize(fread(text.data(), 1, text.size(), output.get()));

@@ -1,0 +1,9 @@
+# Builds for the phone's processor with Debian's cross compiler; the tests run under an emulator.
+set(CMAKE_SYSTEM_NAME Linux)
+set(CMAKE_SYSTEM_PROCESSOR aarch64)
+set(CMAKE_C_COMPILER aarch64-linux-gnu-gcc)
+set(CMAKE_CXX_COMPILER aarch64-linux-gnu-g++)
+set(CMAKE_CROSSCOMPILING_EMULATOR qemu-aarch64 -L /usr/aarch64-linux-gnu)
+
+# Notes on how older compilers passed some arguments.
+set(CMAKE_CXX_FLAGS_INIT -Wno-psabi)
