@@ -45,8 +45,8 @@ public:
         ClosingBracketSymbol,
         PairedBracketSymbol
     };
-    enum GlyphForm { OnlyOneForm = 0, TwoForms, AllForms };
-    enum SpacingPref { NoSpaceAfter = 0, NoSpaceBefore };
+    enum GlyphForm : int { OnlyOneForm = 0, TwoForms, AllForms };
+    enum SpacingPref : int { NoSpaceAfter = 0, NoSpaceBefore };
 
     constexpr Char() = default;
     /// The first character of the text; the null character for null, empty or invalid text.

@@ -4,15 +4,18 @@
 
 namespace nivu {
 
+/// One channel of a colour.
+using byte = std::uint8_t;
+
 class Color {
 public:
     constexpr Color() = default;
-    constexpr Color(std::uint8_t red, std::uint8_t green, std::uint8_t blue, std::uint8_t alpha)
+    constexpr Color(byte red, byte green, byte blue, byte alpha)
         : r(red), g(green), b(blue), a(alpha) {}
     /// From 0xRRGGBBAA.
     constexpr explicit Color(std::uint32_t packed)
-        : Color(static_cast<std::uint8_t>(packed >> 24), static_cast<std::uint8_t>(packed >> 16),
-                static_cast<std::uint8_t>(packed >> 8), static_cast<std::uint8_t>(packed)) {}
+        : Color(static_cast<byte>(packed >> 24), static_cast<byte>(packed >> 16),
+                static_cast<byte>(packed >> 8), static_cast<byte>(packed)) {}
 
     constexpr std::uint32_t packed() const {
         return std::uint32_t{r} << 24 | std::uint32_t{g} << 16 | std::uint32_t{b} << 8 | a;
@@ -24,10 +27,10 @@ public:
     constexpr float blue() const { return b / 255.0f; }
     constexpr float alpha() const { return a / 255.0f; }
 
-    constexpr std::uint8_t redComponent() const { return r; }
-    constexpr std::uint8_t greenComponent() const { return g; }
-    constexpr std::uint8_t blueComponent() const { return b; }
-    constexpr std::uint8_t alphaComponent() const { return a; }
+    constexpr byte redComponent() const { return r; }
+    constexpr byte greenComponent() const { return g; }
+    constexpr byte blueComponent() const { return b; }
+    constexpr byte alphaComponent() const { return a; }
 
     friend constexpr bool operator==(const Color& a, const Color& b) = default;
 
@@ -35,10 +38,10 @@ public:
         TransparentBlack;
 
 private:
-    std::uint8_t r = 0;
-    std::uint8_t g = 0;
-    std::uint8_t b = 0;
-    std::uint8_t a = 255;
+    byte r = 0;
+    byte g = 0;
+    byte b = 0;
+    byte a = 255;
 };
 
 inline constexpr Color Color::Red{255, 0, 0, 255};

@@ -33,7 +33,7 @@ JNIEnv* currentJavaEnvironment() {
 
 JNIEnv* attachCurrentThread() {
     JNIEnv* env = nullptr;
-    return javaVM && attach(&JavaVM::AttachCurrentThread, &env) == JNI_OK ? env : nullptr;
+    return javaVM && attach(&JavaVM::AttachCurrentThreadAsDaemon, &env) == JNI_OK ? env : nullptr;
 }
 
 void detachCurrentThread() {

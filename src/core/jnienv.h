@@ -13,7 +13,8 @@ namespace nivu {
 
 /// The calling thread's environment, or null when it has none.
 JNIEnv* currentJavaEnvironment();
-/// Attaches the calling thread; null when that fails or there is no Java VM.
+/// Attaches the calling thread as a daemon, which keeps no program from ending. Null when that
+/// fails or there is no Java VM.
 JNIEnv* attachCurrentThread();
 void detachCurrentThread();
 

@@ -77,12 +77,9 @@ Log::Log(const Log& other) : record(other.record) {
 }
 
 Log::~Log() {
-    if (!record)
-        return;
-    const bool printed = record->copies == 1 && isActive(record->type);
-    const std::string text = takeText();
-    if (printed)
-        jf_printf("%s\n", text.c_str());
+    const std::unique_ptr<Priv> last = release();
+    if (last && isActive(last->type))
+        jf_printf("%s\n", last->stream.str().c_str());
 }
 
 Log& Log::space() {
@@ -174,12 +171,13 @@ void Log::trace(const char* format, va_list arguments) {
 }
 
 std::string Log::takeText() {
+    const std::unique_ptr<Priv> last = release();
+    return last ? last->stream.str() : std::string();
+}
+
+std::unique_ptr<Log::Priv> Log::release() {
     Priv* const released = std::exchange(record, nullptr);
-    if (!released || --released->copies > 0)
-        return std::string();
-    std::string text = released->stream.str();
-    delete released;
-    return text;
+    return std::unique_ptr<Priv>(released && --released->copies == 0 ? released : nullptr);
 }
 
 void logFmt(Log::Type type, const char* format, ...) {

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <atomic>
 #include <cstdarg>
 #include <cstdint>
+#include <memory>
 #include <ostream>
 #include <sstream>
 #include <string>
@@ -28,7 +30,7 @@ std::ostream& operator<<(std::ostream& stream, const TimeStamp& stamp);
 /// One line of the debug log, open while a copy of it lives and printed when the last one ends.
 ///
 /// A record whose type is not in the filter is inert: it costs next to nothing and prints
-/// nothing. A record stays on the thread that opened it.
+/// nothing. One thread at a time writes to a record; its copies may end on any.
 class Log {
 public:
     enum Type : unsigned int {
@@ -119,10 +121,13 @@ protected:
 private:
     struct Priv {
         std::ostringstream stream;
-        int copies = 1;
+        std::atomic<int> copies = 1;
         Type type;
         bool autoSpace = true;
     };
+
+    /// Lets go of the record; gives it when this was the last copy.
+    std::unique_ptr<Priv> release();
 
     Priv* record = nullptr;  ///< null when inert
 };

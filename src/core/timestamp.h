@@ -9,7 +9,7 @@ namespace nivu {
 class TimeStamp {
 public:
     /// The wall clock counts from the Unix epoch, the thread clock the processor time used.
-    enum Type { WallClock = 0, ThreadCpuTime = 1 };
+    enum Type : int { WallClock = 0, ThreadCpuTime = 1 };
 
     /// Reads the clock now.
     explicit TimeStamp(Type clock = WallClock);

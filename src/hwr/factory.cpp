@@ -48,11 +48,18 @@ void EngineFactory::releaseUnusedResources() {
 EngineFactory& engineFactory = *new EngineFactory;
 
 _kxReference* StaticEngineFactory::createEngine() {
-    return engineFactory.createEngine() ? engineFactory.engine()->handle() : nullptr;
+    if (!engineFactory.createEngine())
+        return nullptr;
+    ++uses;
+    return engineFactory.engine()->handle();
 }
 
 void StaticEngineFactory::releaseEngine() {
-    engineFactory.releaseEngine();
+    int held = uses;
+    while (held > 0 && !uses.compare_exchange_weak(held, held - 1)) {
+    }
+    if (held > 0)
+        engineFactory.releaseEngine();
 }
 
 }  // namespace kx

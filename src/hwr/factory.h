@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 
@@ -53,7 +54,11 @@ extern EngineFactory& engineFactory;
 class StaticEngineFactory {
 public:
     static _kxReference* createEngine();
+    /// Gives back a use that `createEngine` above took, never somebody else's.
     static void releaseEngine();
+
+private:
+    static inline std::atomic<int> uses{0};
 };
 
 }  // namespace kx

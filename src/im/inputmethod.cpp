@@ -2,6 +2,7 @@
 
 #include "im/inputmethodlistener.h"
 #include "im/inputmethodprivate.h"
+#include "im/inputmethodthread.h"
 
 namespace kx {
 
@@ -296,127 +297,131 @@ InkField InputMethod::defaultLengthEqualityGesture(const InkField& field, const 
     return d ? d->defaultLengthEqualityGesture(field, range) : InkField();
 }
 
+bool InputMethod::isCalledByItsWorker() const {
+    return d && InputMethodThread::servedByThisThread() == d.get();
+}
+
 void InputMethod::notifyConfigured(Error error) {
-    if (listener)
-        listener->configured(this, error);
+    if (InputMethodListener* const told = listener)
+        told->configured(this, error);
 }
 
 void InputMethod::notifyProgress(int done, int total) {
-    if (listener)
-        listener->progress(this, done, total);
+    if (InputMethodListener* const told = listener)
+        told->progress(this, done, total);
 }
 
 void InputMethod::notifyUpdate() {
-    if (listener)
-        listener->update(this);
+    if (InputMethodListener* const told = listener)
+        told->update(this);
 }
 
 void InputMethod::notifyFlowSync(int marker) {
-    if (listener)
-        listener->flowSync(this, marker);
+    if (InputMethodListener* const told = listener)
+        told->flowSync(this, marker);
 }
 
 void InputMethod::notifySpaceGesture() {
-    if (listener)
-        listener->spaceGesture(this);
+    if (InputMethodListener* const told = listener)
+        told->spaceGesture(this);
     else if (d)
         d->defaultSpaceGesture();
 }
 
 void InputMethod::notifyBackspaceGesture() {
-    if (listener)
-        listener->backspaceGesture(this);
+    if (InputMethodListener* const told = listener)
+        told->backspaceGesture(this);
     else if (d)
         d->defaultBackspaceGesture();
 }
 
 void InputMethod::notifyReturnGesture(const InkLocation& location) {
-    if (listener)
-        listener->returnGesture(this, location);
+    if (InputMethodListener* const told = listener)
+        told->returnGesture(this, location);
     else if (d)
         d->defaultReturnGesture(location);
 }
 
 void InputMethod::notifySingleTapGesture(const InkLocation& location) {
-    if (listener)
-        listener->singleTapGesture(this, location);
+    if (InputMethodListener* const told = listener)
+        told->singleTapGesture(this, location);
     else if (d)
         d->defaultSingleTapGesture(location);
 }
 
 void InputMethod::notifyInsertGesture(const InkLocation& location) {
-    if (listener)
-        listener->insertGesture(this, location);
+    if (InputMethodListener* const told = listener)
+        told->insertGesture(this, location);
     else if (d)
         d->defaultInsertGesture(location);
 }
 
 void InputMethod::notifyJoinGesture(const InkLocation& location) {
-    if (listener)
-        listener->joinGesture(this, location);
+    if (InputMethodListener* const told = listener)
+        told->joinGesture(this, location);
     else if (d)
         d->defaultJoinGesture(location);
 }
 
 void InputMethod::notifyEraseGesture(const InkRange& range) {
-    if (listener)
-        listener->eraseGesture(this, range);
+    if (InputMethodListener* const told = listener)
+        told->eraseGesture(this, range);
     else if (d)
         d->defaultEraseGesture(range);
 }
 
 void InputMethod::notifyOverwriteGesture(const InkRange& range) {
-    if (listener)
-        listener->overwriteGesture(this, range);
+    if (InputMethodListener* const told = listener)
+        told->overwriteGesture(this, range);
     else if (d)
         d->defaultOverwriteGesture(range);
 }
 
 void InputMethod::notifySelectionGesture(const InkRange& range) {
-    if (listener)
-        listener->selectionGesture(this, range);
+    if (InputMethodListener* const told = listener)
+        told->selectionGesture(this, range);
     else if (d)
         d->defaultSelectionGesture(range);
 }
 
 void InputMethod::notifyUnderlineGesture(const InkRange& range) {
-    if (listener)
-        listener->underlineGesture(this, range);
+    if (InputMethodListener* const told = listener)
+        told->underlineGesture(this, range);
     else if (d)
         d->defaultUnderlineGesture(range);
 }
 
 void InputMethod::notifyJunctionGesture(const InkRange& range) {
-    if (listener)
-        listener->junctionGesture(this, range);
+    if (InputMethodListener* const told = listener)
+        told->junctionGesture(this, range);
     else if (d)
         d->defaultJunctionGesture(range);
 }
 
 void InputMethod::notifyPerpendicularGesture(const InkRange& range) {
-    if (listener)
-        listener->perpendicularGesture(this, range);
+    if (InputMethodListener* const told = listener)
+        told->perpendicularGesture(this, range);
     else if (d)
         d->defaultPerpendicularGesture(range);
 }
 
 void InputMethod::notifyAngleGesture(const InkRange& range) {
-    if (listener)
-        listener->angleGesture(this, range);
+    if (InputMethodListener* const told = listener)
+        told->angleGesture(this, range);
     else if (d)
         d->defaultAngleGesture(range);
 }
 
 void InputMethod::notifyParallelGesture(const InkRange& range) {
-    if (listener)
-        listener->parallelGesture(this, range);
+    if (InputMethodListener* const told = listener)
+        told->parallelGesture(this, range);
     else if (d)
         d->defaultParallelGesture(range);
 }
 
 void InputMethod::notifyLengthGesture(const InkRange& range) {
-    if (listener)
-        listener->lengthGesture(this, range);
+    if (InputMethodListener* const told = listener)
+        told->lengthGesture(this, range);
     else if (d)
         d->defaultLengthEqualityGesture(range);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <memory>
 
@@ -75,7 +76,9 @@ public:
 
     /// A facade without a driver.
     InputMethod() = default;
-    InputMethod(const InputMethod&) = default;
+    /// The same: only a driver keeps a name.
+    explicit InputMethod(const nivu::String& /*name*/) {}
+    InputMethod(const InputMethod& other) : d(other.d), listener(other.listener.load()) {}
     InputMethod& operator=(const InputMethod&) = delete;
     virtual ~InputMethod();
 
@@ -83,7 +86,8 @@ public:
     void setConfig(const InputMethodConfig& config);
     InputMethodConfig config() const;
     nivu::String name() const;
-    /// Not owned. Null: no notifications, and gestures do their default edits.
+    /// Not owned. Null: no notifications, and gestures do their default edits. A callback that has
+    /// begun ends with the listener of before.
     void setListener(InputMethodListener* listener) { this->listener = listener; }
 
     void penDown();
@@ -127,11 +131,11 @@ public:
     virtual InkField defaultReturnGesture(const InkField& field, const InkLocation& location);
     virtual InkField defaultSingleTapGesture(const InkField& field, const InkLocation& location);
     virtual InkField defaultInsertGesture(const InkField& field, const InkLocation& location,
-                                          bool moveText);
+                                          bool moveText = true);
     virtual InkField defaultJoinGesture(const InkField& field, const InkLocation& location,
-                                        float margin);
+                                        float margin = 0);
     virtual InkField defaultEraseGesture(const InkField& field, const InkRange& range,
-                                         bool moveText);
+                                         bool moveText = true);
     virtual InkField defaultOverwriteGesture(const InkField& field, const InkRange& range);
     virtual InkField defaultSelectionGesture(const InkField& field, const InkRange& range);
     virtual InkField defaultUnderlineGesture(const InkField& field, const InkRange& range);
@@ -140,6 +144,11 @@ public:
     virtual InkField defaultParallelGesture(const InkField& field, const InkRange& range);
     virtual InkField defaultAngleGesture(const InkField& field, const InkRange& range);
     virtual InkField defaultLengthEqualityGesture(const InkField& field, const InkRange& range);
+
+    // For the Java binding, which refuses what a callback must not do.
+    /// The same for all copies; null without a driver.
+    const InputMethodPrivate* driver() const { return d.get(); }
+    bool isCalledByItsWorker() const;
 
     // Called by the driver; without a listener the gestures do their default edits.
     void notifyConfigured(Error error);
@@ -167,7 +176,7 @@ protected:
     void releaseDriver();
 
     std::shared_ptr<InputMethodPrivate> d;  ///< made by the derived class
-    InputMethodListener* listener = nullptr;
+    std::atomic<InputMethodListener*> listener{nullptr};
 };
 
 }  // namespace kx

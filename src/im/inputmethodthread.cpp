@@ -19,6 +19,8 @@ namespace {
 
 constexpr std::chrono::milliseconds cancelPeriod(10);
 
+constinit thread_local const EditListener* served = nullptr;
+
 /// By identity: a marker may equal another that was made in the same millisecond.
 nivu::List<InkItem> withoutThese(const nivu::List<InkItem>& items, nivu::List<InkItem> excluded) {
     nivu::List<InkItem> left;
@@ -82,6 +84,10 @@ void InputMethodThread::endThread() {
 bool InputMethodThread::canBeWaitedFor() const {
     std::lock_guard<std::mutex> lock(mutex);
     return running && thread.get_id() != std::this_thread::get_id();
+}
+
+const EditListener* InputMethodThread::servedByThisThread() {
+    return served;
 }
 
 void InputMethodThread::tag(const InkField& newField, bool forced) {
@@ -218,6 +224,7 @@ void InputMethodThread::postStop() {
 
 void InputMethodThread::eventLoop() {
     const std::int64_t start = nivu::threadCpuMicroseconds();
+    served = oracle->editListener();
     const bool attached = nivu::attachCurrentThread() != nullptr;
     do
         waitForTask();

@@ -8,6 +8,7 @@
 
 namespace kx {
 
+class EditListener;
 class EditOracle;
 class InputMethodRecognizer;
 
@@ -42,6 +43,8 @@ public:
     void endThread();
     /// False on the worker itself, and when there is none.
     bool canBeWaitedFor() const;
+    /// The driver that the calling thread works for; null on a thread that is no worker.
+    static const EditListener* servedByThisThread();
 
     /// A forced step tags the strokes of the interrupted one again.
     void tag(const InkField& field, bool forced);

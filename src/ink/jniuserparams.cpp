@@ -23,6 +23,23 @@ void report(const char* text) {
     __android_log_write(debugPriority, "JNI", text);
 }
 
+/// Java for one call to the registry. An exception that is pending, as when a native that has
+/// raised one lets go of its items, is set aside meanwhile.
+class RegistryCall : public LocalRefHelper {
+public:
+    RegistryCall() : LocalRefHelper(true), setAside(env ? env->ExceptionOccurred() : nullptr) {
+        if (setAside)
+            env->ExceptionClear();
+    }
+    ~RegistryCall() {
+        if (setAside)
+            env->Throw(setAside);
+    }
+
+private:
+    const jthrowable setAside;
+};
+
 /// A thread that was attached natively finds only the platform's own classes by name, so what the
 /// load hook found comes first.
 jclass findRegistryClass(JNIEnv* env) {
@@ -91,7 +108,7 @@ jobject callWithId(JNIEnv* env, jmethodID method, int id) {
 }  // namespace
 
 JniInkItemUserParams::JniInkItemUserParams(int id) {
-    const LocalRefHelper java(true);
+    const RegistryCall java;
     if (!java.env)
         report(
             "Cannot get java VM environment :::: JniInkItemUserParams constructor from Id ::::\n");
@@ -100,7 +117,7 @@ JniInkItemUserParams::JniInkItemUserParams(int id) {
 }
 
 JniInkItemUserParams::JniInkItemUserParams(jobject object) {
-    const LocalRefHelper java(true);
+    const RegistryCall java;
     if (!java.env) {
         report(
             "Cannot get java VM environment :::: JniInkItemUserParams constructor from java object "
@@ -119,15 +136,21 @@ JniInkItemUserParams::JniInkItemUserParams(jobject object) {
 JniInkItemUserParams::~JniInkItemUserParams() {
     if (userParamsId == -1)
         return;
-    const LocalRefHelper java(true);
+    const RegistryCall java;
     if (!java.env)
         report("Cannot get java VM environment :::: ~JniInkItemUserParams ::::\n");
     else if (!callWithId(java.env, removeMethod, userParamsId))
         report("Fail calling UserParamsGrefHelper removeUserParams method\n");
 }
 
+void JniInkItemUserParams::findRegistry() {
+    const RegistryCall java;
+    if (java.env)
+        fillRegistry(java.env);
+}
+
 jobject JniInkItemUserParams::getObject() const {
-    const LocalRefHelper java(true);
+    const RegistryCall java;
     if (!java.env)
         return nullptr;
     if (!fillClass(java.env)) {

@@ -18,6 +18,9 @@ public:
     JniInkItemUserParams(const JniInkItemUserParams&) = delete;
     JniInkItemUserParams& operator=(const JniInkItemUserParams&) = delete;
 
+    /// Finds the registry now, for the threads of the library, which can't find it by name.
+    static void findRegistry();
+
     /// A new global reference, which the caller deletes, or null.
     jobject getObject() const;
     /// -1 for none.

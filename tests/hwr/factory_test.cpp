@@ -36,6 +36,8 @@ TEST(EngineFactory, TheEngineStaysWhileSomebodyUsesIt) {
     resource->users = 1;
 
     StaticEngineFactory::releaseEngine();
+    StaticEngineFactory::releaseEngine();  // the use that is left is not its own
+    ASSERT_TRUE(engineFactory.engine());
     EXPECT_EQ(engineFactory.engine()->loadResourceFromFile(resourceFile), resource);
     engineFactory.releaseEngine();
     EXPECT_FALSE(engineFactory.engine());

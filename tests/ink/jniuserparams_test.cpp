@@ -55,6 +55,11 @@ TEST(JniInkItemUserParams, KeepsAnObjectInTheRegistryForItsOwnLife) {
     registry.objects[id] = brush;
     std::thread([id] { const JniInkItemUserParams onDetachedThread(id); }).join();
     EXPECT_EQ(registry.objects.size(), 1u);
-    { const JniInkItemUserParams takenOver(id); }
+    {
+        const JniInkItemUserParams takenOver(id);
+        env->ThrowNew(env->GetObjectClass(brush), "raised by a native");
+    }
     EXPECT_TRUE(registry.objects.empty());
+    EXPECT_EQ(java.pendingException(), "a/Brush: raised by a native");
+    env->ExceptionClear();
 }

@@ -203,6 +203,19 @@ void addExceptionFunctions(JNINativeInterface_& table) {
         call.thread.pendingException = call.objectOf(type)->className + ": " + message;
         return JNI_OK;
     };
+    // An exception is an object whose class is named by the whole text.
+    table.ExceptionOccurred = [](JNIEnv* env) {
+        Call call(env, "ExceptionOccurred", Call::Allowed);
+        const std::string& text = call.thread.pendingException;
+        const jobject thrown =
+            call.newReference(text.empty() ? nullptr : call.vm.addObject(text), Kind::Local);
+        return static_cast<jthrowable>(thrown);
+    };
+    table.Throw = [](JNIEnv* env, jthrowable thrown) -> jint {
+        const Call call(env, "Throw");
+        call.thread.pendingException = call.objectOf(thrown)->className;
+        return JNI_OK;
+    };
     table.ExceptionCheck = [](JNIEnv* env) {
         const Call call(env, "ExceptionCheck", Call::Allowed);
         return static_cast<jboolean>(!call.thread.pendingException.empty());
@@ -284,7 +297,7 @@ jint getEnv(JavaVM* self, void** env, jint) {
 jint attachCurrentThread(JavaVM* self, void** env, void*) {
     VM& vm = vmOf(self);
     std::lock_guard<std::mutex> lock(vm.mutex);
-    vm.calls.push_back("AttachCurrentThread");
+    vm.calls.push_back("AttachCurrentThreadAsDaemon");
     if (vm.refusesThreads)
         return JNI_ERR;
     Thread& thread = vm.threads[std::this_thread::get_id()];
@@ -310,7 +323,7 @@ const JNIInvokeInterface_& vmFunctions() {
     static const auto table = [] {
         auto made = tableOfUnknownFunctions<JNIInvokeInterface_>();
         made.GetEnv = getEnv;
-        made.AttachCurrentThread = attachCurrentThread;
+        made.AttachCurrentThreadAsDaemon = attachCurrentThread;
         made.DetachCurrentThread = detachCurrentThread;
         return made;
     }();
