@@ -81,6 +81,100 @@ static_assert(sizeof(_kxString) == 16 && sizeof(_kxInputRange) == 16);
 static_assert(sizeof(_kxRangeElement) == 12 && sizeof(_kxTextLine) == 12);
 static_assert(sizeof(_kxDecoratedShapeLine) == 24 && sizeof(_kxDecoratedShapeArc) == 36);
 
+// Records of the document store.
+
+struct _kxExtent {
+    float xMin, yMin, xMax, yMax;
+};
+
+struct _kxCircle {
+    float x, y, radius;
+};
+
+struct _kxTransform {
+    float sx, sy, tx, ty, shx, shy;
+};
+
+/// Angles are in radians; the major radius lies along the orientation.
+struct _kxArc {
+    _kxPoint center;
+    float majorRadius, minorRadius;
+    float orientation, startAngle, sweepAngle;
+};
+
+/// Links the items of an ink tag to the styles that they are drawn with.
+struct _kxLayoutInk {
+    int64_t tagId;
+    const char* penStyle;
+    const char* fontStyle;
+};
+
+struct _kxLayoutImage {
+    const char* name;
+    _kxRectangle box;
+    const void* data;
+    const char* mimeType;  ///< may be null
+};
+
+struct _kxLayoutItemData {
+    enum : int64_t { inkItem = 1, imageItem = 2, linePatternItem = 3 };
+
+    int64_t type;
+    union {
+        _kxLayoutImage image;  ///< also of a line pattern
+        _kxLayoutInk ink;
+    };
+};
+
+struct _kxPenStyle {
+    const char* brush;
+    const char* smoothing;
+    float width;
+    uint32_t color;  ///< 0xRRGGBBAA
+};
+
+struct _kxFontStyle {
+    const char* family;
+    float weight, size, lineHeight;
+    const char* style;
+    const char* variant;
+};
+
+/// Asks for the tags that meet all of its conditions.
+struct _kxTagQuery {
+    enum : int32_t { byId = 0, byIdAndName = 1, overItems = 2 };
+
+    int64_t id;  ///< -1: any
+    _kxReference* charset;
+    _kxString name;       ///< empty: any
+    _kxReference* items;  ///< an ink query, of which a tag holds at least one item; null: any
+    int32_t mode;
+};
+
+struct _kxFileSearchOptions {
+    int32_t values[3];
+    uint8_t flags[4];
+};
+
+enum class _kxDocumentAsyncCommand : int32_t {
+    save,
+    saveAs,
+    saveToTemp,
+    discardChanges,
+    metadata,
+    close,
+    ink,
+    layout,
+    content,
+};
+
+/// The object that was asked for, else null. Whoever keeps it acquires it.
+using _kxDocumentAsyncCommandResult = _kxReference*;
+
+static_assert(sizeof(_kxLayoutItemData) == 48 && offsetof(_kxLayoutItemData, image.mimeType) == 40);
+static_assert(sizeof(_kxPenStyle) == 24 && sizeof(_kxFontStyle) == 40 && sizeof(_kxArc) == 28);
+static_assert(sizeof(_kxTagQuery) == 48 && sizeof(_kxFileSearchOptions) == 16);
+
 // Callbacks. They run on the thread that made the call, before it returns.
 
 /// Returns the bytes read: fewer than asked for are no end, 0 is; more are a failure.
@@ -91,6 +185,15 @@ using kxWriteCallback = size_t(const void* data, size_t size, void* user);
 using kxProgressCallback = bool(uint32_t done, uint32_t total, void* user);
 /// Runs when the last reference to a user object goes; the object still answers.
 using kxDestroyCallback = void(_kxReference* engine, _kxReference* object);
+
+/// Hears of one file that a search found; returns 0 to go on.
+using kxFindCallback = int32_t(const void* path, void* user);
+
+/// Tells how a command of a document or page ended. Unlike the others it may come later, on a
+/// thread of the engine: exactly once for a command that was accepted, never for one that was
+/// refused.
+using kxCompletionCallback = void(_kxReference* object, _kxDocumentAsyncCommand command,
+                                  bool success, _kxDocumentAsyncCommandResult result, void* user);
 
 // What kxCreateObjectEx takes, by object type.
 
@@ -115,6 +218,49 @@ struct _kxQueryPairInitializer {
     _kxReference* right;
 };
 
+struct _kxDocumentInitializer {
+    _kxReference* charset;
+    _kxString path;
+    _kxString tempDirectory;  ///< empty: none
+    uint8_t flags[2];
+};
+
+/// For an ink query its ink, for a selection its page, for a stroke builder what its format gives.
+struct _kxObjectInitializer {
+    _kxReference* object;
+};
+
+struct _kxArcInitializer {
+    _kxArc arc;
+    uint32_t firstDecoration, lastDecoration;  ///< 1: arrow head
+    _kxReference* charset;
+    _kxString unit;
+};
+
+struct _kxLineInitializer {
+    _kxShapeLine line;
+    uint32_t firstDecoration, lastDecoration;  ///< 1: arrow head
+    _kxReference* charset;
+    _kxString unit;
+};
+
+struct _kxPointInitializer {
+    _kxPoint point;
+    _kxReference* charset;
+    _kxString unit;
+};
+
+struct _kxGlyphInitializer {
+    _kxReference* label;  ///< labelled candidates
+    _kxPoint corner;
+    _kxPoint across, down;  ///< the two sides, from the corner
+    _kxReference* charset;
+    _kxString unit;
+};
+
+static_assert(sizeof(_kxDocumentInitializer) == 48 && sizeof(_kxGlyphInitializer) == 56);
+static_assert(sizeof(_kxArcInitializer) == 64 && sizeof(_kxLineInitializer) == 48);
+static_assert(sizeof(_kxPointInitializer) == 32);
 static_assert(sizeof(_kxWordQueryInitializer) == 24);
 
 // The entry points, as types: `name_t` is the type of the exported C function `name`.
@@ -206,6 +352,16 @@ enum : int32_t {
     analyzer = 2000,
     analyzerInput = 2001,
     analyzerKnowledge = 2002,
+    strokeFormat = 3101,
+    stroke = 3102,
+    strokeBuilder = 3103,
+    inkQuery = 3107,
+    glyph = 3109,
+    arcPrimitive = 3110,
+    linePrimitive = 3111,
+    pointPrimitive = 3112,
+    document = 3200,
+    selection = 3202,
     shapeKnowledge = 4001,
     shapeRecognizer = 4002,
     shapeBeautifier = 4003,
@@ -655,6 +811,459 @@ struct MathRuleNodeInterface {
     bool (*name)(Reference engine, Reference node, Reference charset, _kxString* name);
     int32_t (*childCount)(Reference engine, Reference node);
     Reference (*child)(Reference engine, Reference node, int32_t index);
+};
+
+// The document store. Its objects may be used from any thread. Iterators and lists of items are
+// snapshots; the texts that a record points to are good while the object that filled it stays where
+// it is. Where an operation fails, `isAtEnd` gives true, and counts, ids and kinds give -1.
+
+struct FileSystemInterface {
+    static constexpr int32_t number = 210;
+    NotCalled operation0 = nullptr;
+    NotCalled operation1 = nullptr;
+    NotCalled operation2 = nullptr;
+    NotCalled operation3 = nullptr;
+    NotCalled operation4 = nullptr;
+    /// The document files of a directory, once the saves that were asked for are done.
+    bool (*find)(Reference engine, Reference fileSystem, const _kxString* directory,
+                 Reference charset, const _kxFileSearchOptions* options, kxFindCallback* found,
+                 void* user);
+    NotCalled operation6 = nullptr;
+    NotCalled operation7 = nullptr;
+    /// Likewise after the saves.
+    bool (*deleteFile)(Reference engine, Reference fileSystem, const _kxString* path,
+                       Reference charset);
+    NotCalled operation9 = nullptr;
+    NotCalled operation10 = nullptr;
+    /// Succeeds too when it is there already.
+    bool (*createDirectory)(Reference engine, Reference fileSystem, const _kxString* path,
+                            Reference charset, const void* zero);
+    bool (*setTempDirectory)(Reference engine, Reference fileSystem, const _kxString* path,
+                             Reference charset);
+    NotCalled operation13 = nullptr;
+    bool (*tempDirectory)(Reference engine, Reference fileSystem, _kxString* path,
+                          Reference charset);
+};
+
+/// A save holds the document as it was at the call, but for change sets that other threads have
+/// open. The result of a command says whether it was accepted.
+struct DocumentInterface {
+    static constexpr int32_t number = 3220;
+    bool (*setTempDirectory)(Reference engine, Reference document, Reference charset,
+                             const _kxString* path);
+    /// 1: it has changes that are not saved.
+    int32_t (*isModified)(Reference engine, Reference document);
+    bool (*save)(Reference engine, Reference document, kxCompletionCallback* done, void* user);
+    /// The document keeps its own path.
+    bool (*saveAs)(Reference engine, Reference document, Reference charset, const _kxString* path,
+                   kxCompletionCallback* done, void* user);
+    bool (*saveToTemp)(Reference engine, Reference document, kxCompletionCallback* done,
+                       void* user);
+    /// Saves nothing. From the call on, the document and its pages refuse changes and saves.
+    bool (*close)(Reference engine, Reference document, kxCompletionCallback* done, void* user);
+    /// The callback gets the metadata object, at the latest inside `wait`.
+    bool (*setCallback)(Reference engine, Reference document, kxCompletionCallback* callback,
+                        void* user);
+    NotCalled operation7 = nullptr;
+    int32_t (*pageCount)(Reference engine, Reference document);
+    Reference (*page)(Reference engine, Reference document, int32_t index);
+    NotCalled operation10 = nullptr;
+    NotCalled operation11 = nullptr;
+    Reference (*appendPage)(Reference engine, Reference document);
+    /// The new page gets a copy of the ink.
+    Reference (*appendPageWithInk)(Reference engine, Reference document, Reference ink);
+    bool (*removePage)(Reference engine, Reference document, int32_t index);
+    bool (*movePage)(Reference engine, Reference document, int32_t from, int32_t to);
+    NotCalled operation16 = nullptr;
+    NotCalled operation17 = nullptr;
+    bool (*putObject)(Reference engine, Reference document, Reference charset, const _kxString* key,
+                      const _kxString* text, const void* zero, const void* anotherZero);
+    NotCalled operation19 = nullptr;
+    /// Until the commands of the document and of its pages have completed. A completion may wait
+    /// too.
+    bool (*wait)(Reference engine, Reference document);
+};
+
+struct PageInterface {
+    static constexpr int32_t number = 3221;
+    NotCalled operation0 = nullptr;
+    NotCalled operation1 = nullptr;
+    NotCalled operation2 = nullptr;
+    NotCalled operation3 = nullptr;
+    NotCalled operation4 = nullptr;
+    bool (*save)(Reference engine, Reference page, kxCompletionCallback* done, void* user);
+    bool (*saveToTemp)(Reference engine, Reference page, kxCompletionCallback* done, void* user);
+    NotCalled operation7 = nullptr;
+    bool (*requestInk)(Reference engine, Reference page, kxCompletionCallback* done, void* user);
+    NotCalled operation9 = nullptr;
+    bool (*requestMetadata)(Reference engine, Reference page, kxCompletionCallback* done,
+                            void* user);
+    bool (*requestLayout)(Reference engine, Reference page, kxCompletionCallback* done, void* user);
+    bool (*requestContent)(Reference engine, Reference page, kxCompletionCallback* done,
+                           void* user);
+    /// Deletes the selected ink and layout items.
+    bool (*erase)(Reference engine, Reference page, Reference selection);
+    NotCalled operation14 = nullptr;
+    NotCalled operation15 = nullptr;
+    NotCalled operation16 = nullptr;
+    NotCalled operation17 = nullptr;
+    NotCalled operation18 = nullptr;
+    NotCalled operation19 = nullptr;
+    NotCalled operation20 = nullptr;
+    NotCalled operation21 = nullptr;
+    NotCalled operation22 = nullptr;
+    /// Delivers the objects that were requested and have not come yet.
+    bool (*load)(Reference engine, Reference page);
+};
+
+/// Of a page.
+struct PageAccessInterface {
+    static constexpr int32_t number = 168;
+    Reference (*historyManager)(Reference engine, Reference page);
+    /// Waits for other holders, and lets its holder in again.
+    bool (*lock)(Reference engine, Reference page);
+    bool (*unlock)(Reference engine, Reference page);
+};
+
+/// A step is a change set, or outside one an addition or deletion of ink.
+struct HistoryInterface {
+    static constexpr int32_t number = 167;
+    /// 1: yes. Never while a change set is open.
+    int32_t (*canUndo)(Reference engine, Reference history);
+    bool (*undo)(Reference engine, Reference history);
+    int32_t (*canRedo)(Reference engine, Reference history);
+    bool (*redo)(Reference engine, Reference history);
+    /// Change sets nest; the outermost makes the step.
+    bool (*startChangeSet)(Reference engine, Reference history);
+    bool (*endChangeSet)(Reference engine, Reference history);
+};
+
+struct LayoutInterface {
+    static constexpr int32_t number = 3225;
+    NotCalled operation0 = nullptr;
+    bool (*setExtent)(Reference engine, Reference layout, const _kxExtent* extent);
+    int32_t (*layerCount)(Reference engine, Reference layout);
+    /// A layer iterator on the layer of that name, at its end when there is none.
+    Reference (*layer)(Reference engine, Reference layout, Reference charset,
+                       const _kxString* name);
+    Reference (*layers)(Reference engine, Reference layout);
+    bool (*appendLayer)(Reference engine, Reference layout, Reference charset,
+                        const _kxString* name);
+    NotCalled operation6 = nullptr;
+    /// A value, also when there is no style under the key.
+    Reference (*penStyle)(Reference engine, Reference layout, Reference charset,
+                          const _kxString* key);
+    NotCalled operation8 = nullptr;
+    /// Fails when the key is taken.
+    bool (*addPenStyle)(Reference engine, Reference layout, Reference charset, const _kxString* key,
+                        const _kxPenStyle* style);
+    NotCalled operation10 = nullptr;
+    NotCalled operation11 = nullptr;
+    Reference (*fontStyle)(Reference engine, Reference layout, Reference charset,
+                           const _kxString* key);
+    NotCalled operation13 = nullptr;
+    bool (*addFontStyle)(Reference engine, Reference layout, Reference charset,
+                         const _kxString* key, const _kxFontStyle* style);
+};
+
+struct LayerIteratorInterface {
+    static constexpr int32_t number = 3226;
+    bool (*isAtEnd)(Reference engine, Reference iterator);
+    bool (*next)(Reference engine, Reference iterator);
+    bool (*name)(Reference engine, Reference iterator, Reference charset, _kxString* name);
+    bool (*backgroundColor)(Reference engine, Reference iterator, uint32_t* color);
+    bool (*setBackgroundColor)(Reference engine, Reference iterator, uint32_t color);
+    NotCalled operation5 = nullptr;
+    NotCalled operation6 = nullptr;
+    /// A layout item iterator; without items when this one is at its end.
+    Reference (*items)(Reference engine, Reference iterator);
+    /// An item that names an ink tag goes and comes back with that tag.
+    bool (*appendItem)(Reference engine, Reference iterator, const _kxLayoutItemData* item);
+};
+
+struct LayoutItemIteratorInterface {
+    static constexpr int32_t number = 3228;
+    bool (*isAtEnd)(Reference engine, Reference iterator);
+    bool (*next)(Reference engine, Reference iterator);
+    bool (*item)(Reference engine, Reference iterator, _kxLayoutItemData* item);
+};
+
+struct ValueInterface {
+    static constexpr int32_t number = 150;
+    static constexpr int32_t noValue = 1;
+    int32_t (*kind)(Reference engine, Reference value);
+};
+
+struct PenStyleInterface {
+    static constexpr int32_t number = 3227;
+    bool (*style)(Reference engine, Reference value, _kxPenStyle* style);
+};
+
+/// The items of a page (strokes, glyphs, arcs, lines, points) and the tags that group them. A tag
+/// goes with its last item, and comes back with it; no id is given twice.
+struct InkInterface {
+    static constexpr int32_t number = 3126;
+    /// The listener is a user object with an `InkListenerInterface`.
+    bool (*addListener)(Reference engine, Reference ink, Reference listener);
+    /// Waits for a callback that runs on another thread.
+    bool (*removeListener)(Reference engine, Reference ink, Reference listener);
+    NotCalled operation2 = nullptr;
+    bool (*addItem)(Reference engine, Reference ink, Reference item, const int64_t* tagIds,
+                    int32_t tagCount);
+    NotCalled operation4 = nullptr;
+    bool (*erase)(Reference engine, Reference ink, Reference query);
+    NotCalled operation6 = nullptr;
+    NotCalled operation7 = nullptr;
+    NotCalled operation8 = nullptr;
+    NotCalled operation9 = nullptr;
+    /// The id of a new tag without items. The metadata, a JSON value, may be null.
+    int64_t (*addTag)(Reference engine, Reference ink, Reference charset, const _kxString* name,
+                      const void* zero, Reference metadata);
+    /// Replaces the metadata; the query holds the tag's own items.
+    bool (*updateTag)(Reference engine, Reference ink, int64_t id, Reference query,
+                      Reference metadata);
+    /// 0: no, also when it fails.
+    int32_t (*hasTag)(Reference engine, Reference ink, const int64_t* id);
+    /// A tag iterator, by ascending id.
+    Reference (*tags)(Reference engine, Reference ink, const _kxTagQuery* query);
+};
+
+/// Of an ink, a selection, an ink query and the items of a tag; in the order of writing.
+struct StrokeListInterface {
+    static constexpr int32_t number = 3128;
+    int32_t (*count)(Reference engine, Reference list);
+    Reference (*at)(Reference engine, Reference list, int32_t index);
+};
+
+struct InkTagIteratorInterface {
+    static constexpr int32_t number = 3131;
+    bool (*isAtEnd)(Reference engine, Reference iterator);
+    bool (*next)(Reference engine, Reference iterator);
+    NotCalled operation2 = nullptr;
+    int64_t (*id)(Reference engine, Reference iterator);
+    NotCalled operation4 = nullptr;
+    /// A stroke list.
+    Reference (*items)(Reference engine, Reference iterator);
+    /// A copy; null when the tag has none.
+    Reference (*metadata)(Reference engine, Reference iterator);
+};
+
+/// What a selecting operation does with the items that were selected before.
+namespace selecting {
+enum : int32_t {
+    replace = 0,
+    add = 2,
+};
+}  // namespace selecting
+
+/// Of a selection and of an ink query. Both begin empty, and leave out what has left the page. A
+/// shape selects the items whose outline it touches or holds; one that hits nothing is no failure.
+struct SelectionInterface {
+    static constexpr int32_t number = 3121;
+    NotCalled operation0 = nullptr;
+    NotCalled operation1 = nullptr;
+    bool (*selectRectangle)(Reference engine, Reference selection, const _kxRectangle* rectangle,
+                            int32_t how);
+    /// From x and y by turns.
+    bool (*selectPolygon)(Reference engine, Reference selection, const float* corners,
+                          int32_t cornerCount, int32_t how);
+    bool (*selectCircle)(Reference engine, Reference selection, const _kxCircle* circle,
+                         int32_t how);
+    /// All ink that the page has now, and nothing of its background.
+    bool (*selectAll)(Reference engine, Reference selection);
+    bool (*clear)(Reference engine, Reference selection);
+    /// Keeps what the other holds too. One that is as it was made, not even cleared, takes all that
+    /// the other holds.
+    bool (*combine)(Reference engine, Reference selection, Reference other, int32_t mode);
+};
+
+struct InkQueryInterface {
+    static constexpr int32_t number = 3129;
+    NotCalled operation0 = nullptr;
+    NotCalled operation1 = nullptr;
+    NotCalled operation2 = nullptr;
+    /// Fails on an unknown tag, as the next does on an item that is not in the ink.
+    bool (*selectTag)(Reference engine, Reference query, int64_t id, int32_t how);
+    bool (*selectItem)(Reference engine, Reference query, Reference item, int32_t how);
+    NotCalled operation5 = nullptr;
+    NotCalled operation6 = nullptr;
+    NotCalled operation7 = nullptr;
+    /// Keeps the items that the circle touches.
+    bool (*restrictToCircle)(Reference engine, Reference query, const _kxCircle* circle,
+                             int32_t how);
+};
+
+struct PageSelectionInterface {
+    static constexpr int32_t number = 3222;
+    NotCalled operation0 = nullptr;
+    NotCalled operation1 = nullptr;
+    /// Holds the items of the layer; shapes then choose among these alone.
+    bool (*restrictToLayer)(Reference engine, Reference selection, Reference layerIterator,
+                            int32_t how);
+    bool (*selectLayoutItem)(Reference engine, Reference selection, Reference itemIterator,
+                             int32_t how);
+    NotCalled operation4 = nullptr;
+    /// The selection's ink as an ink query: what changes one changes the other.
+    Reference (*inkQuery)(Reference engine, Reference selection);
+};
+
+struct StrokeFormatInterface {
+    static constexpr int32_t number = 3123;
+    NotCalled operation0 = nullptr;
+    /// The first two are the coordinates.
+    bool (*addChannel)(Reference engine, Reference format, Reference charset,
+                       const _kxString* name);
+    NotCalled operation2 = nullptr;
+    NotCalled operation3 = nullptr;
+    NotCalled operation4 = nullptr;
+    NotCalled operation5 = nullptr;
+    NotCalled operation6 = nullptr;
+    Reference (*builderInitializer)(Reference engine, Reference format);
+};
+
+struct StrokeBuilderInterface {
+    static constexpr int32_t number = 3125;
+    bool (*start)(Reference engine, Reference builder);
+    NotCalled operation1 = nullptr;
+    NotCalled operation2 = nullptr;
+    /// A value for each channel.
+    bool (*addPoint)(Reference engine, Reference builder, const float* values, int32_t count);
+    Reference (*finish)(Reference engine, Reference builder);
+};
+
+/// Of every item: one that is no stroke gives the points of its outline.
+struct StrokeInterface {
+    static constexpr int32_t number = 3124;
+    NotCalled operation0 = nullptr;
+    NotCalled operation1 = nullptr;
+    NotCalled operation2 = nullptr;
+    NotCalled operation3 = nullptr;
+    NotCalled operation4 = nullptr;
+    NotCalled operation5 = nullptr;
+    int32_t (*pointCount)(Reference engine, Reference item);
+    /// Whether `points` and `channel` can be used.
+    bool (*isInPlace)(Reference engine, Reference item);
+    const _kxPoint* (*points)(Reference engine, Reference item);
+    bool (*copyPoints)(Reference engine, Reference item, int32_t first, int32_t count,
+                       _kxPoint* points);
+    NotCalled operation10 = nullptr;
+    /// Of a channel behind the coordinates; null when there is none.
+    const float* (*channel)(Reference engine, Reference item, int32_t channel);
+    bool (*copyChannel)(Reference engine, Reference item, int32_t channel, int32_t first,
+                        int32_t count, float* values, int32_t stride);
+};
+
+struct GlyphInterface {
+    static constexpr int32_t number = 3133;
+    bool (*label)(Reference engine, Reference glyph, Reference charset, _kxString* label);
+    bool (*box)(Reference engine, Reference glyph, _kxRectangle* box);
+};
+
+struct PrimitiveInterface {
+    static constexpr int32_t number = 3134;
+    /// A `_kxArc`, a `_kxShapeLine` or a `_kxPoint`.
+    bool (*data)(Reference engine, Reference primitive, void* data, size_t size);
+    uint32_t (*firstDecoration)(Reference engine, Reference primitive);
+    NotCalled operation2 = nullptr;
+    uint32_t (*lastDecoration)(Reference engine, Reference primitive);
+};
+
+/// The caller's own table, for a user object that listens to an ink. Callbacks come in pairs, on
+/// the thread that changes the ink. `strokes` is a stroke list.
+struct InkListenerInterface {
+    static constexpr int32_t number = 3139;
+    void (*onAdded)(Reference engine, Reference listener, Reference ink);
+    void (*onRemoved)(Reference engine, Reference listener, Reference ink);
+    void (*onPreAddStroke)(Reference engine, Reference listener, Reference ink, Reference stroke);
+    void (*onPostAddStroke)(Reference engine, Reference listener, Reference ink, bool success,
+                            int32_t, int32_t index);
+    void (*onPreAddStrokeEx)(Reference engine, Reference listener, Reference ink, Reference stroke,
+                             const int64_t* tagIds, int32_t tagCount);
+    void (*onPostAddStrokeEx)(Reference engine, Reference listener, Reference ink, bool success,
+                              Reference stroke, const int64_t* tagIds, int32_t tagCount);
+    void (*onPreDeleteStrokes)(Reference engine, Reference listener, Reference ink,
+                               Reference strokes);
+    void (*onPostDeleteStrokes)(Reference engine, Reference listener, Reference ink, bool success,
+                                Reference strokes);
+    void (*onPreChopStrokes)(Reference engine, Reference listener, Reference ink,
+                             Reference strokes);
+    void (*onPostChopStrokes)(Reference engine, Reference listener, Reference ink, bool success,
+                              Reference strokes);
+    void (*onPreTransformStrokes)(Reference engine, Reference listener, Reference ink,
+                                  Reference strokes, const _kxTransform* transform);
+    void (*onPostTransformStrokes)(Reference engine, Reference listener, Reference ink,
+                                   bool success, Reference strokes, const _kxTransform* transform);
+    void (*onPreRemoveStroke)(Reference engine, Reference listener, Reference ink, int32_t,
+                              int32_t);
+    void (*onPostRemoveStroke)(Reference engine, Reference listener, Reference ink, bool success,
+                               Reference);
+    void (*onPreUnerase)(Reference engine, Reference listener, Reference ink, Reference strokes);
+    void (*onPostUnerase)(Reference engine, Reference listener, Reference ink, bool success,
+                          Reference strokes);
+    void (*onPreUnchopStrokes)(Reference engine, Reference listener, Reference ink,
+                               Reference strokes);
+    void (*onPostUnchopStrokes)(Reference engine, Reference listener, Reference ink, bool success,
+                                Reference strokes);
+    void (*onPreAddTag)(Reference engine, Reference listener, Reference ink, const _kxString* name,
+                        Reference);
+    void (*onPostAddTag)(Reference engine, Reference listener, Reference ink, bool success,
+                         int64_t id, bool, bool);
+    void (*onPreUpdateTag)(Reference engine, Reference listener, Reference ink, int64_t id,
+                           Reference, int32_t);
+    void (*onPostUpdateTag)(Reference engine, Reference listener, Reference ink, bool success,
+                            int64_t id, Reference, bool);
+    void (*onPreDeleteTag)(Reference engine, Reference listener, Reference ink, int64_t id);
+    void (*onPostDeleteTag)(Reference engine, Reference listener, Reference ink, bool success,
+                            const _kxString* name, Reference);
+    void (*onStartChangeSet)(Reference engine, Reference listener, Reference ink);
+    void (*onEndChangeSet)(Reference engine, Reference listener, Reference ink, bool success);
+};
+
+static_assert(sizeof(InkListenerInterface) == 26 * sizeof(NotCalled));
+
+/// The kinds of JSON values.
+namespace json {
+enum : int32_t { null, string, number, boolean, object, array, timestamp };
+}  // namespace json
+
+/// Values are copied when they are put in and taken out. Only the metadata objects of documents
+/// and pages are live.
+struct JsonInterface {
+    static constexpr int32_t number = 3002;
+    int32_t (*kind)(Reference engine, Reference value);
+    Reference (*createNull)(Reference engine);
+    Reference (*createString)(Reference engine, Reference charset, const _kxString* text);
+    Reference (*createNumber)(Reference engine, double number);
+    Reference (*createBoolean)(Reference engine, bool boolean);
+    Reference (*createObject)(Reference engine);
+    Reference (*createArray)(Reference engine);
+    NotCalled operation7 = nullptr;
+    bool (*stringValue)(Reference engine, Reference value, Reference charset, _kxString* text);
+    bool (*numberValue)(Reference engine, Reference value, double* number);
+    bool (*booleanValue)(Reference engine, Reference value, bool* boolean);
+    /// A member iterator, in the order in which the keys came.
+    Reference (*members)(Reference engine, Reference object);
+    Reference (*member)(Reference engine, Reference object, Reference charset,
+                        const _kxString* key);
+    /// Replaces what the key had.
+    bool (*put)(Reference engine, Reference object, Reference charset, const _kxString* key,
+                Reference value);
+    NotCalled operation14 = nullptr;
+    int32_t (*length)(Reference engine, Reference array);
+    Reference (*element)(Reference engine, Reference array, int32_t index);
+    /// At the end with -1.
+    bool (*insert)(Reference engine, Reference array, int32_t index, Reference value);
+    NotCalled operation18 = nullptr;
+    Reference (*createTimestamp)(Reference engine, int64_t microseconds);
+    bool (*timestampValue)(Reference engine, Reference value, int64_t* microseconds);
+};
+
+struct JsonMemberIteratorInterface {
+    static constexpr int32_t number = 3003;
+    bool (*isAtEnd)(Reference engine, Reference iterator);
+    bool (*next)(Reference engine, Reference iterator);
+    bool (*key)(Reference engine, Reference iterator, Reference charset, _kxString* key);
+    Reference (*value)(Reference engine, Reference iterator);
 };
 
 // The environment: the character tables and texts beneath every engine.
