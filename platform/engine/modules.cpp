@@ -6,14 +6,15 @@ namespace kelantor {
 
 extern const Module textModule, userObjectModule, fileSystemModule, resourceModule,
     recognizerModule, textInputModule, textRecognizerModule, textTaggerModule, shapeModule,
-    mathModule, analyzerModule, indexModule, searchModule;
+    mathModule, analyzerModule, indexModule, searchModule, interpolatorModule;
 
 namespace {
 
 const Module* const modules[] = {
-    &textModule,      &userObjectModule,     &fileSystemModule, &resourceModule, &recognizerModule,
-    &textInputModule, &textRecognizerModule, &textTaggerModule, &shapeModule,    &mathModule,
-    &analyzerModule,  &indexModule,          &searchModule,
+    &textModule,       &userObjectModule,   &fileSystemModule,     &resourceModule,
+    &recognizerModule, &textInputModule,    &textRecognizerModule, &textTaggerModule,
+    &shapeModule,      &mathModule,         &analyzerModule,       &indexModule,
+    &searchModule,     &interpolatorModule,
 };
 
 struct Tables {

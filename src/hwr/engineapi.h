@@ -1320,6 +1320,43 @@ inline Environment* environmentOf(Reference engine) {
     return engine ? reinterpret_cast<const EngineReference*>(engine)->record->environment : nullptr;
 }
 
+/// Gets the points of a flattened path; false skips the rest of the piece.
+struct LinearPathCallbacks {
+    /// Once, where the first piece begins.
+    bool (*moveTo)(Environment* environment, void* user, float x, float y);
+    /// Pieces count from 0; `t` falls from 1 at a piece's start to 0 at its exact end, which comes
+    /// last.
+    bool (*lineTo)(Environment* environment, void* user, float x, float y, int32_t piece, float t);
+};
+
+struct LinearPath {
+    const LinearPathCallbacks* callbacks;
+    void* user;
+    double tolerance;    ///< how far the lines may lie from the curve
+    int32_t pieceCount;  ///< the interpolator's own
+};
+
+static_assert(sizeof(LinearPath) == 32);
+
+/// A piece is given by its start, its end, and then its control points. It gives at most 1,024
+/// points, a straight one only its end.
+struct InterpolatorOperations {
+    void (*start)(Environment* environment, LinearPath* path);
+    void (*line)(Environment* environment, LinearPath* path, float x0, float y0, float x1,
+                 float y1);
+    void (*cubic)(Environment* environment, LinearPath* path, float x0, float y0, float x1,
+                  float y1, float firstX, float firstY, float secondX, float secondY);
+    void (*quadratic)(Environment* environment, LinearPath* path, float x0, float y0, float x1,
+                      float y1, float controlX, float controlY);
+};
+
+/// Comes from kxGetInterface, though its operations take the environment.
+struct InterpolatorInterface {
+    static constexpr int32_t number = 3142;
+    NotCalled notCalled[14] = {};
+    const InterpolatorOperations* operations;
+};
+
 /// The type of the environment's text objects.
 constexpr int32_t environmentText = 34;
 
