@@ -1,5 +1,7 @@
 #include "core/hash.h"
 
+#include <cmath>
+
 namespace nivu {
 
 std::uint64_t bytesHash(const void* bytes, std::size_t count) {
@@ -12,6 +14,8 @@ std::uint64_t bytesHash(const void* bytes, std::size_t count) {
 }
 
 std::uint64_t floatHash(float value) {
+    if (std::isnan(value))
+        return 1;  // ink counts these as equal, whatever their bits
     return value == 0 ? 0 : bytesHash(&value, sizeof(value));
 }
 

@@ -85,14 +85,15 @@ void deriveUserParams(const InkItem& source, InkItem& derived, int firstPoint,
             listener->createUserParamsFrom(source, derived, firstPoint, transform), listener);
 }
 
-std::strong_ordering pointOrder(const nivu::Point& a, const nivu::Point& b) {
-    const bool isLess = a.x() != b.x() ? a.x() < b.x() : a.y() < b.y();
-    return isLess ? std::strong_ordering::less : std::strong_ordering::greater;
+/// Total, also over coordinates that are no numbers; 0 and -0 are equal.
+std::weak_ordering pointOrder(const nivu::Point& a, const nivu::Point& b) {
+    const std::weak_ordering order = std::weak_order(a.x(), b.x());
+    return order != 0 ? order : std::weak_order(a.y(), b.y());
 }
 
-std::strong_ordering itemOrder(const InkItemData& a, const InkItemData& b) {
+std::weak_ordering itemOrder(const InkItemData& a, const InkItemData& b) {
     if (&a == &b)
-        return std::strong_ordering::equal;
+        return std::weak_ordering::equivalent;
     const auto key = [](const InkItemData& item) {
         return std::tuple(item.timeStamp, item.type, static_cast<std::int32_t>(item.duration),
                           item.path.elementCount());
@@ -100,9 +101,13 @@ std::strong_ordering itemOrder(const InkItemData& a, const InkItemData& b) {
     const std::strong_ordering order = key(a) <=> key(b);
     if (order != 0 || a.path.sharesDataWith(b.path))
         return order;
-    const auto& points = a.path.points();
-    const auto [inA, inB] = std::mismatch(points.begin(), points.end(), b.path.points().begin());
-    return inA == points.end() ? std::strong_ordering::equal : pointOrder(*inA, *inB);
+    const auto& pointsA = a.path.points();
+    const auto& pointsB = b.path.points();
+    for (int i = 0; i < a.path.elementCount(); ++i) {
+        if (const std::weak_ordering first = pointOrder(pointsA[i], pointsB[i]); first != 0)
+            return first;
+    }
+    return std::weak_ordering::equivalent;
 }
 
 /// The size of a flat box: far from the origin it must be larger to tell its sides apart.

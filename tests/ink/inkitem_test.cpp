@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <limits>
 #include <thread>
 
@@ -239,6 +240,17 @@ TEST(InkItem, ListenerNamesTheDataOfDerivedItems) {
     item.updateUserParamsListener(&indifferent);
     EXPECT_EQ(item.mapped(nivu::Transform()).userParams(), nullptr);
     EXPECT_EQ(item.getSerializedUserParams(), std::vector<char>());
+}
+
+TEST(InkItem, IsOrderedWhateverItsPointsAre) {
+    const auto at = [](float x, float y) { return support::stroke({{x, y}, {1, 1}}); };
+    const float nan = std::nanf("");
+    const InkItem ascending[] = {at(0, 0), at(0, nan), at(HUGE_VALF, 0), at(nan, 1), at(nan, 2)};
+    for (const InkItem& a : ascending)
+        for (const InkItem& b : ascending)
+            EXPECT_EQ(a <= b, &a <= &b) << &a - ascending << " " << &b - ascending;
+    EXPECT_EQ(at(nan, 0), at(nan, -0.0f));
+    EXPECT_EQ(at(nan, 0).hashCode(), at(std::nanf("1"), -0.0f).hashCode());
 }
 
 TEST(InkItemThreads, ReadersOfOneItemSeeTheWholeBounds) {

@@ -32,6 +32,12 @@ public:
         inputMethod.waitIdle();
     }
 
+    /// The same with all strokes in one call.
+    void putTogether(const PenInk& ink) {
+        inputMethod.addStrokes(strokes(ink));
+        inputMethod.waitIdle();
+    }
+
     /// Moves the pen now, as fast as it goes, and does not wait.
     void draw(const PenInk& ink) {
         for (const PenStroke& stroke : ink) {

@@ -136,6 +136,16 @@ private:
     Parts sortInk(const Segment& character, const Candidate& reading) {
         const bool isCircled = reading.label().firstChar().isCircledCharacter();
         Parts parts;
+        // Its strokes wait until its guide box has gone out, whichever is older.
+        const bool isInBox = character.inkRange().has(InkItem::GuideBox);
+        if (isInBox)
+            flush();
+        const auto take = [&](const ItemRange& range, InkRange& part, Group group) {
+            if (!isInBox)
+                flush();
+            part.append(range);
+            current = group;
+        };
         for (const ItemRange& range : character.inkRange().ranges()) {
             if (tagging && range.is(InkItem::Stroke)) {  // its line is wanted, whatever it reads
                 addStroke(range);
@@ -176,12 +186,6 @@ private:
             return;
         line.hasStrokes = true;
         waitingStrokes.append(range);
-    }
-
-    void take(const ItemRange& range, InkRange& part, Group group) {
-        flush();
-        part.append(range);
-        current = group;
     }
 
     /// The engine needs the spaces and line breaks between known texts, also those without ink.

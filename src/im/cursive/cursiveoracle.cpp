@@ -48,6 +48,56 @@ bool overlapInX(nivu::Rect box, float margin, const nivu::Rect& wordBox) {
     return box.intersects(wordBox);
 }
 
+/// Whether a stroke with this box crosses the character as the bar of a "t" or an "f" does.
+bool isBarOf(const nivu::Rect& stroke, const Segment& character) {
+    // In midline shifts
+    constexpr float widest = 2;
+    constexpr float leastBelowTop = 0.2f;
+    const float shift = character.midlineShift();
+    const nivu::Rect box = inkBox(character);
+    const float y = stroke.center().y();
+    // The bar of an "f" is hardly higher than a strike through it, but ends under its hook.
+    const bool endsInside =
+        box.center().x() < stroke.getRight() && stroke.getRight() < box.getRight();
+    const float leastAboveBaseline = endsInside ? 0.8f : 0.9f;
+    return character.is(InkItem::Stroke) && stroke.intersects(box) &&
+           stroke.getWidth() < widest * shift && stroke.getWidth() > 2 * stroke.getHeight() &&
+           character.baseline() - y > leastAboveBaseline * shift &&
+           y - box.getTop() > leastBelowTop * shift;
+}
+
+/// Whether it is as small and as high on the character's line as the dot of an "i".
+bool isDotAbove(const nivu::Rect& stroke, const Segment& character) {
+    const float shift = character.midlineShift();
+    return std::max(stroke.getWidth(), stroke.getHeight()) < shift / 3 &&
+           character.baseline() - stroke.center().y() > shift;
+}
+
+/// Whether the new ink only finishes letters: bars, and the dots that people set along with them.
+bool crossesLetters(const EditContext& context) {
+    const Words& characters = context.overlappedWords;
+    bool hasBar = false;
+    for (const InkItem& stroke : context.wetFeatures->segment.items()) {
+        const auto isOnSome = [&](auto fits) {
+            return std::any_of(characters.begin(), characters.end(), [&](const EditFeatures* f) {
+                return fits(stroke.boundingRect(), f->segment);
+            });
+        };
+        if (isOnSome(isBarOf))
+            hasBar = true;
+        else if (!isOnSome(isDotAbove))
+            return false;
+    }
+    return hasBar;
+}
+
+/// Leaves the new ink nothing to be but writing.
+void dropGesturesOfBars(EditContext& context) {
+    for (EditFeatures* f : context.getImpactedFeaturesList())
+        f->strikeThroughRating = f->scratchOutRating = f->overwriteRating = f->underlineRating = 0;
+    context.forwardStroke = context.backwardStroke = false;
+}
+
 }  // namespace
 
 CursiveOracle::CursiveOracle(const InputMethodConfig* config, EditListener* listener)
@@ -108,6 +158,8 @@ void CursiveOracle::updateRatingsWithAbsoluteFeatures() {
         f->scratchOutRating *=
             std::max(rate(wet.scratchOutScore, 0.75f, 0.08f), rate(wet.density, 2.5f, 1));
     }
+    if (crossesLetters(*context))
+        dropGesturesOfBars(*context);
 }
 
 void CursiveOracle::updateRatingsWithNumberOfIntersections(int) {}

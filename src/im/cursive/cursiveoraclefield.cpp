@@ -167,7 +167,12 @@ void CursiveOracle::FieldWriter::placeWord(Segment word) {
             InkDebug(nivu::Log::InputMethods)
                 << oracle << "Error in updateFieldForRecognition processing line" << line;
         } else if (!ranges[line].contains(ink)) {
-            here.split(ranges[line], here, word);
+            Segment onLine, rest;
+            here.split(ranges[line], onLine, rest);
+            if (!onLine.isEmpty() && rest.inkRange() != ink) {  // else it stays whole
+                here = onLine;
+                word = rest;
+            }
         }
         append(here, line);
     }

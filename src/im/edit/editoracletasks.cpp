@@ -208,6 +208,35 @@ bool isCoreInside(const EditFeatures& word, const nivu::Rect& band) {
     return band.contains(middle.adjusted(dx, dy, -dx, -dy));
 }
 
+/// Whether the wet ink reaches the word itself: the common box of several strokes also holds what
+/// lies between them.
+bool isReached(const EditFeatures& word, const EditFeatures& wet) {
+    const nivu::List<ItemRange>& strokes = wet.segment.inkRange().ranges();
+    if (strokes.size() == 1)
+        return true;
+    const float margin = word.segment.midlineShift() / 4;
+    const nivu::Rect zone =
+        EditFeatures::extendedToSegMidHeight(realInkBox(word.segment), word.segment)
+            .adjusted(-margin, -margin, margin, margin);
+    return std::any_of(strokes.begin(), strokes.end(), [&zone](const ItemRange& stroke) {
+        return stroke.item().boundingRect().intersects(zone);
+    });
+}
+
+/// The mean midline shift of the words; 0 without any.
+float meanMidlineShift(const Words& words) {
+    float sum = 0;
+    for (const EditFeatures* word : words)
+        sum += word->segment.midlineShift();
+    return ratio(sum, static_cast<float>(words.size()));
+}
+
+/// Whether a stroke is near enough to other ink to be of one word or one gesture with it.
+bool isBeside(const InkItem& stroke, const nivu::Rect& ink, float midlineShift) {
+    const float dx = 0.5f * midlineShift, dy = 1.5f * midlineShift;
+    return stroke.boundingRect().intersects(ink.adjusted(-dx, -dy, dx, dy));
+}
+
 nivu::Path firstPath(const Segment& segment) {
     const nivu::List<nivu::Path> paths = segment.inkRange().extractPaths();
     return paths.isEmpty() ? nivu::Path() : paths.first();
@@ -440,10 +469,16 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
     };
     // A gesture in the text and writing behind it are two things, however fast they come.
     const bool isWriting = goesOn(pending.first());
+    // So are two changes at different places of the text.
+    const float midlineShift = meanMidlineShift(line);
+    nivu::Rect box = pending.first().boundingRect();
+    const auto belongs = [&](const InkItem& stroke) {
+        return goesOn(stroke) == isWriting && (isWriting || isBeside(stroke, box, midlineShift));
+    };
     int count = 1;
     while (count < pending.size() && pendingStrokeLine(count) == pendingStrokeLine(0) &&
-           (symbolWriting || goesOn(pending[count]) == isWriting))
-        ++count;
+           (symbolWriting || belongs(pending[count])))
+        box = box.united(pending[count++].boundingRect());
     return {pending.mid(0, count), count == pending.size()};
 }
 
@@ -690,6 +725,8 @@ InkRange EditOracle::sweptInk() const {
     const int decision = context->decision;
     const bool isUnderline = decision == Underline;
     const auto isTaken = [&](const EditFeatures& word) {
+        if (!isUnderline && !isReached(word, *context->wetFeatures))
+            return false;
         if (word.*EditFeatures::ratings[static_cast<size_t>(decision)] >= gestureFloor)
             return true;
         if (isUnderline)
@@ -712,7 +749,8 @@ InkRange EditOracle::sweptInk() const {
         const Segment& segment = word.segment;
         const bool isLine = !isUnderline && (segment.is(InkItem::Dot) ||
                                              segment.is(InkItem::Line) || segment.is(InkItem::Arc));
-        return !isLine && isCoreInside(word, band) && !isRoot(labelOf(segment));
+        return !isLine && isCoreInside(word, band) && !isRoot(labelOf(segment)) &&
+               (isUnderline || isReached(word, *context->wetFeatures));
     };
     return InkRange::unionOf({ink, inkOf(context->overlappedWords, isAmongThem),
                               inkOf(context->otherWords, isAmongThem)});
@@ -722,6 +760,8 @@ InkRange EditOracle::overwrittenInk() const {
     // An "o" on an integral sign makes it a contour integral.
     const bool isCircle = labelOf(context->wetFeatures->segment).containsOneCharOf("0Oo");
     return inkOf(context->overlappedWords, [&](const EditFeatures& word) {
+        if (!isReached(word, *context->wetFeatures))
+            return false;
         const bool isRated = word.overwriteRating >= gestureFloor;
         if (!symbolWriting)
             return isRated || word.EXHSR >= 0.5f;

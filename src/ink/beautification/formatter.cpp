@@ -79,12 +79,12 @@ InkField Formatter::transferTag(InkTag::Name name, const InkField& from, const I
     const nivu::List<Segment> before = from.segments(type);
     const nivu::List<Segment> now = to.segments(type);
     const InkRange tagged = from.tagRange(name);
-    InkRange range;
+    nivu::List<InkRange> ranges;
     for (int i = 0; i < std::min(before.size(), now.size()); ++i)
         if (tagged.intersects(before[i].inkRange()))
-            range.append(now[i].inkRange());
+            ranges.append(now[i].inkRange());
     InkField result = to;
-    result.setTag(InkTag(name, range));
+    result.setTag(InkTag(name, InkRange::unionOf(ranges)));
     return result;
 }
 

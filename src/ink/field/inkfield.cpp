@@ -1,9 +1,13 @@
 #include "ink/field/inkfield.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
+#include <vector>
 
 #include "core/portable.h"
+#include "ink/inkdebug.h"
+#include "ink/inkdump.h"
 #include "ink/tree/treewalk.h"
 
 namespace kx {
@@ -41,6 +45,58 @@ InkLayout completedLayout(InkLayout layout, const InkLayout& other) {
     return layout;
 }
 
+/// The field in the coordinates of one that has this transform.
+InkField inFrame(const InkField& field, const nivu::Transform& frame) {
+    // Compared first: the way there and back is no identity for a transform without an inverse.
+    return field.transform() == frame ? field
+                                      : field.mapped(frame.applied(field.transform().inverted()));
+}
+
+/// Gathers the tags of fields that are joined, to unite each name's ranges in one go.
+class JoinedTags {
+public:
+    /// They keep what lies inside the tree, and come before those of other names.
+    void add(const nivu::List<InkTag>& tags, const Segment& tree) {
+        for (int i = tags.size() - 1; i >= 0; --i) {
+            const InkRange range = tags[i].range().intersected(tree.inkRange());
+            if (range.isEmpty())
+                continue;
+            auto entry = std::ranges::find(entries, tags[i].name(), &Entry::name);
+            if (entry == entries.end())
+                entry = entries.insert(entry, {tags[i].name(), {}});
+            entry->ranges.append(range);
+            std::rotate(entries.begin(), entry, entry + 1);
+        }
+    }
+
+    nivu::List<InkTag> united() const {
+        nivu::List<InkTag> tags;
+        for (const Entry& entry : entries)
+            tags.append(InkTag(entry.name, InkRange::unionOf(entry.ranges)));
+        return tags;
+    }
+
+private:
+    struct Entry {
+        InkTag::Name name;
+        nivu::List<InkRange> ranges;
+    };
+    std::vector<Entry> entries;
+};
+
+void graftAll(InkFieldData& field, std::span<const InkField> others, Candidate::Type level) {
+    JoinedTags tags;
+    for (const InkField& other : others) {
+        const InkField next = inFrame(other, field.transform);
+        field.topLevelSegment.graft(next.topLevelSegment(), level);
+        field.pendingStrokes.extend(next.pendingStrokes());
+        field.inkLayout = completedLayout(field.inkLayout, next.inkLayout());
+        tags.add(std::exchange(field.tags, {}), field.topLevelSegment);
+        tags.add(next.tags(), field.topLevelSegment);
+    }
+    field.tags = tags.united();
+}
+
 }  // namespace
 
 InkField InkField::fromSegment(const Segment& segment) {
@@ -76,6 +132,23 @@ InkField InkField::fromWordSegmentList(const nivu::List<Segment>& words) {
 InkField InkField::fromLabel(const nivu::String& label, Candidate::Type type,
                              Candidate::Flags flags) {
     return label.isEmpty() ? InkField() : fromSegment(Segment::fromLabel(label, type, flags));
+}
+
+InkField InkField::grafted(const nivu::List<InkField>& fields, Candidate::Type level) {
+    if (fields.isEmpty())
+        return InkField();
+    InkField result = fields.first();
+    if (fields.size() > 1) {
+        result.detach();
+        graftAll(*result.data, std::span(fields.vector()).subspan(1), level);
+    }
+    InkDebug(nivu::Log::InkFields) << "Ink : Grafting:";
+    for (const InkField& field : fields)
+        InkDebug(nivu::Log::InkFields) << "Ink :  " << field;
+    InkDebug(nivu::Log::InkFields) << "Ink : into:";
+    InkDebug(nivu::Log::InkFields) << "Ink :  " << result;
+    InkDebug(nivu::Log::InkFields) << "Ink :  " << result.selectedLabel();
+    return result;
 }
 
 Segment InkField::topLevelSegment() const {
@@ -247,20 +320,9 @@ InkField InkField::grafted(const InkField& other, Candidate::Type level) const {
 }
 
 void InkField::graft(const InkField& other, Candidate::Type level) {
-    // Compared first: the way there and back is no identity for a transform without an inverse.
-    const InkField next =
-        other.data->transform == data->transform
-            ? other
-            : other.mapped(data->transform.applied(other.data->transform.inverted()));
+    const InkField next = other;  // may be this one
     detach();
-    data->topLevelSegment.graft(next.data->topLevelSegment, level);
-    data->pendingStrokes.extend(next.data->pendingStrokes);
-    nivu::List<InkTag> tags = next.data->tags;
-    tags.extend(data->tags);
-    data->tags.clear();
-    for (const InkTag& tag : tags)
-        *this = taggedWith(tag);
-    data->inkLayout = completedLayout(data->inkLayout, next.data->inkLayout);
+    graftAll(*data, {&next, 1}, level);
 }
 
 InkField InkField::simplified() const {

@@ -4,6 +4,7 @@
 #include <numeric>
 #include <set>
 #include <unordered_map>
+#include <utility>
 
 #include "ink/field/inkfield.h"
 #include "ink/inkdebug.h"
@@ -53,8 +54,8 @@ struct WordHash {
         const InkRange ink = word.inkRange();
         if (ink.rangeCount() == 0)
             return 0;
-        return static_cast<size_t>(ink.ranges().last().item().timeStamp().milliseconds() * 31 +
-                                   ink.length());
+        const nivu::TimeStamp time = ink.ranges().last().item().timeStamp();
+        return static_cast<size_t>(time.milliseconds()) * 31 + static_cast<size_t>(ink.length());
     }
 };
 
@@ -136,32 +137,110 @@ nivu::List<InkField::WordRun> runsOf(const nivu::List<RunType>& runTypes) {
     return runs;
 }
 
-/// Whether there is no gap between the words on the page, as between a bracket and what it holds.
+/// How far the words are apart on the page; negative where they overlap.
+float gapBetween(const Segment& a, const Segment& b) {
+    const nivu::Rect boxA = a.inkRange().boundingRect(), boxB = b.inkRange().boundingRect();
+    return std::max(boxA.getLeft(), boxB.getLeft()) - std::min(boxA.getRight(), boxB.getRight());
+}
+
+/// Whether the words stand as close as the letters of one word.
 bool isTogether(const Segment& a, const Segment& b) {
-    constexpr float widestGap = 0.75F;  // inside a word, in midline shifts
+    constexpr float widestGap = 0.75F;  // in midline shifts
     const float shift = std::min(a.midlineShift(), b.midlineShift());
     if (a.isEmpty() || shift == Segment::midlineShiftUndefined)
         return false;
-    const nivu::Rect boxA = a.inkRange().boundingRect(), boxB = b.inkRange().boundingRect();
-    const float gap =
-        std::max(boxA.getLeft(), boxB.getLeft()) - std::min(boxA.getRight(), boxB.getRight());
+    const float gap = gapBetween(a, b);
     return -shift < gap && gap < widestGap * shift;
 }
 
-/// One space word in each gap between two words, but none beside a mark at an odd place.
-Words spaced(const Words& words) {
+bool isBracketOrQuote(const Segment& word) {
+    const nivu::String label = word.selectedCandidate().label();
+    return label.length() == 1 &&
+           (label.firstChar().isPairedBracketSymbol() || label.containsOneCharOf("\"'«»‘’“”„"));
+}
+
+/// Whether the word at `sign` is a bracket or a quote whose nearest word is its neighbour at
+/// `other`.
+bool clingsTo(const Words& words, int sign, int other) {
+    if (!isBracketOrQuote(words[sign]))
+        return false;
+    const int opposite = 2 * sign - other;
+    return opposite < 0 || opposite >= words.size() || words[opposite].isEmpty() ||
+           isBracketOrQuote(words[opposite]) ||
+           gapBetween(words[sign], words[other]) <= gapBetween(words[sign], words[opposite]);
+}
+
+/// Remembers the spaces of a line while its words change places, and puts them back.
+class Spacing {
+public:
+    explicit Spacing(const Words& line);
+
+    /// A space in each gap between two words, but none beside a mark at an odd place, nor where
+    /// two touch that had none or of which one is the other's bracket. Uses the strokes up.
+    Words appliedTo(const Words& words);
+
+private:
+    struct Gap {
+        bool hasSpace = false;
+        Words strokes;  ///< spaces that somebody's ink was read as
+    };
+
+    /// What parts the word at `index` from the one before it.
+    Words spacesBefore(const Words& words, int index);
+    /// -1 for a mark.
+    int placeOf(const Segment& word) const;
+
+    /// By ink, which a word keeps when it is mirrored.
+    std::unordered_map<InkRange, int, InkRangeHash<InkRange>> places;
+    nivu::List<Gap> gaps{Gap()};  ///< before the word of each place, and behind the last
     const Segment space = characterWord(" ");
-    Words spacedWords;
+};
+
+Spacing::Spacing(const Words& line) {
+    for (const Segment& word : line) {
+        const Candidate reading = word.selectedCandidate();
+        if (reading.isWhitespace()) {
+            gaps.last().hasSpace = true;
+            if (word.strokeCount() != 0)
+                gaps.last().strokes.append(word);
+        } else if (!reading.isBidiMarker()) {
+            places.emplace(word.inkRange(), gaps.size() - 1);
+            gaps.append(Gap());
+        }
+    }
+}
+
+Words Spacing::appliedTo(const Words& words) {
+    Words spaced = std::exchange(gaps.first().strokes, {});
     int place = 0;  // as if there were gaps everywhere
     for (int i = 0; i < words.size(); ++i, ++place) {
         if (place % 2 == 1 && !hasBidiMarker(words[i])) {
-            if (!isTogether(words[i - 1], words[i]))
-                spacedWords.append(space);
+            spaced.extend(spacesBefore(words, i));
             ++place;
         }
-        spacedWords.append(words[i]);
+        spaced.append(words[i]);
     }
-    return spacedWords;
+    for (const Gap& gap : gaps)
+        spaced.extend(gap.strokes);
+    return spaced;
+}
+
+Words Spacing::spacesBefore(const Words& words, int index) {
+    const int left = placeOf(words[index - 1]);
+    const int right = placeOf(words[index]);
+    const bool wereNeighbours = left != -1 && std::abs(left - right) == 1;
+    Gap& gap = gaps[wereNeighbours ? std::max(left, right) : left + 1];
+    if (!gap.strokes.isEmpty())
+        return std::exchange(gap.strokes, {});
+    const bool belongTogether = (wereNeighbours && !gap.hasSpace) ||
+                                clingsTo(words, index - 1, index) ||
+                                clingsTo(words, index, index - 1);
+    return belongTogether && isTogether(words[index - 1], words[index]) ? Words() : Words{space};
+}
+
+int Spacing::placeOf(const Segment& word) const {
+    const auto found = places.find(word.inkRange());
+    return found == places.end() ? -1 : found->second;
 }
 
 bool isTyped(const Segment& word) {
@@ -212,6 +291,7 @@ Line::Change reorderLine(Words& words) {
         classes, positionList, writingList, hasLeftToRight, hasRightToLeft);
     InkField::resolveWeak(writtenRunTypes, writingList, positionList, direction);
 
+    Spacing spacing(words);
     words = ordered(writingList, direction == Unicode::LeftToRight ? InkLayout::LeftToRight
                                                                    : InkLayout::RightToLeft);
     const Places written(writingList);
@@ -229,7 +309,7 @@ Line::Change reorderLine(Words& words) {
                                  embeddedRunTypes);
     InkField::insertDirectionalMarks(runTypes, runs, embeddedRuns, embeddedRunTypes, direction,
                                      visualClasses, words);
-    words = spaced(words);
+    words = spacing.appliedTo(words);
     return Line::Reordered;
 }
 

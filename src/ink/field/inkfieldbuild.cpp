@@ -5,8 +5,6 @@
 
 #include "core/portable.h"
 #include "ink/field/inkfield.h"
-#include "ink/inkdebug.h"
-#include "ink/inkdump.h"
 
 namespace kx {
 
@@ -236,19 +234,6 @@ InkField InkField::fromParts(const nivu::List<InkField>& parts,
         replaced += guideBoxCount;
     }
     return grafted(fields, Candidate::Word);
-}
-
-InkField InkField::grafted(const nivu::List<InkField>& fields, Candidate::Type level) {
-    if (fields.isEmpty())
-        return InkField();
-    const InkField result = joined(fields, level);
-    InkDebug(nivu::Log::InkFields) << "Ink : Grafting:";
-    for (const InkField& field : fields)
-        InkDebug(nivu::Log::InkFields) << "Ink :  " << field;
-    InkDebug(nivu::Log::InkFields) << "Ink : into:";
-    InkDebug(nivu::Log::InkFields) << "Ink :  " << result;
-    InkDebug(nivu::Log::InkFields) << "Ink :  " << result.selectedLabel();
-    return result;
 }
 
 }  // namespace kx

@@ -83,8 +83,8 @@ private:
     InkRange inRange;
     InkRange outRange;
     bool inside = false;
-    InkRange current;
-    InkRange pendingSpaces;  ///< met inside, after what `current` holds
+    nivu::List<InkRange> current;
+    nivu::List<InkRange> pendingSpaces;  ///< met inside, after what `current` holds
     nivu::List<InkRange> stretches;
 };
 
@@ -118,8 +118,8 @@ void Divisions::take(const InkRange& ink) {
 }
 
 void Divisions::placePendingSpaces() {
-    current.append(pendingSpaces);
-    pendingSpaces = InkRange();
+    current.extend(pendingSpaces);
+    pendingSpaces.clear();
 }
 
 /// The boundary lies in the character or before it.
@@ -127,16 +127,17 @@ void Divisions::changeSide(const InkRange& character) {
     const InkRange part = character.intersected(side());
     if (!part.isEmpty())
         take(part);
-    stretches.append(current.isolatedForwardLigatureRemoved());
+    stretches.append(InkRange::unionOf(current).isolatedForwardLigatureRemoved());
     inside = !inside;
-    current = InkRange();
+    current.clear();
     placePendingSpaces();
     current.append(character.intersected(side()));
 }
 
 const nivu::List<InkRange>& Divisions::finished() {
-    if (inside && !current.isEmpty())
-        stretches.append(current);
+    const InkRange last = inside ? InkRange::unionOf(current) : InkRange();
+    if (!last.isEmpty())
+        stretches.append(last);
     return stretches;
 }
 
@@ -146,12 +147,9 @@ nivu::List<InkField> piecesOf(const InkField& field, const nivu::List<InkRange>&
     constexpr int cutOneByOne = 8;
     if (stretches.size() > cutOneByOne) {
         const int half = stretches.size() / 2;
-        InkRange firstHalf;
-        for (const InkRange& stretch : stretches.mid(0, half))
-            firstHalf.append(stretch);
         InkField first;
         InkField second;
-        field.split(firstHalf, first, second);
+        field.split(InkRange::unionOf(stretches.mid(0, half)), first, second);
         nivu::List<InkField> pieces = piecesOf(first, stretches.mid(0, half - 1));
         pieces.extend(piecesOf(second.normalized(), stretches.mid(half)));
         return pieces;
@@ -338,7 +336,7 @@ nivu::List<InkField> InkField::cutAround(const InkRange& range) const {
 
 nivu::List<InkField> InkField::cutAt(const InkLocation& location) const {
     const InkField field = inCuttingForm(*this);
-    InkRange inkAfter;
+    nivu::List<InkRange> inkAfter;
     bool found = false;
     for (const Segment& word : field.segments(Candidate::Word)) {
         for (const Segment& character : charactersOf(word)) {
@@ -351,7 +349,7 @@ nivu::List<InkField> InkField::cutAt(const InkLocation& location) const {
     }
     InkField before;
     InkField after;
-    field.split(inkAfter, after, before);
+    field.split(InkRange::unionOf(inkAfter), after, before);
     const nivu::List<InkField> pieces{inEmptySpacingForm(before), inEmptySpacingForm(after)};
     reportCut(*this, "at location", location, pieces);
     return pieces;

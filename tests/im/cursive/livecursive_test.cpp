@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <limits>
 #include <map>
 #include <random>
+#include <utility>
 
 #include "im/cursive/cursiveinputmethod.h"
 #include "ink/inkdump.h"
@@ -125,6 +127,175 @@ TEST(LiveCursiveThreads, TellGesturesFromWritingThatComesWithThem) {
             EXPECT_EQ(page.text(), c.edited + nivu::String(" end")) << gestureFirst;
         }
     }
+}
+
+TEST(LiveCursiveThreads, ReadBarsThatComeAfterTheirWords) {
+    const std::vector<std::string> texts[] = {
+        {"little ", "title"}, {"the ", "cat ", "sat"}, {"fifty ", "left"}};
+    const struct {
+        bool afterEachWord;
+        int pauseMs;
+        bool together;
+        float xHeight;
+    } hands[] = {
+        {true, 300, false, 20},  {true, 5000, true, 12},   {false, 300, true, 20},
+        {false, 300, false, 30}, {false, 5000, false, 12}, {false, 5000, true, 30},
+    };
+    for (const auto& words : texts) {
+        for (const auto& hand : hands) {
+            Page page;
+            page.writer = Writer({.xHeight = hand.xHeight});
+            page.inputMethod.enableGestures(kx::InputMethod::Gesture::Unnamed);
+            std::string text;
+            std::vector<support::PenBox> bars;
+            for (const std::string& word : words) {
+                text += word;
+                PenInk stems;
+                for (const char letter : word) {
+                    PenInk ink = page.writer.write(std::string(1, letter));
+                    if (letter == 't' || letter == 'f') {
+                        bars.emplace_back(PenInk{ink.back()});
+                        ink.pop_back();
+                    }
+                    stems.insert(stems.end(), ink.begin(), ink.end());
+                }
+                page.putTogether(stems);
+                if (!hand.afterEachWord && &word != &words.back())
+                    continue;
+                page.writer.wait(hand.pauseMs);
+                PenInk late;
+                for (const support::PenBox& bar : std::exchange(bars, {}))
+                    late.push_back(page.writer.draw({bar.left, bar.bottom, bar.right, bar.top}));
+                if (hand.together)
+                    page.putTogether(late);
+                else
+                    for (const PenStroke& bar : late)
+                        page.put({bar});
+            }
+            EXPECT_EQ(page.text(), text.c_str()) << "hand " << &hand - hands;
+        }
+    }
+}
+
+TEST(LiveCursiveThreads, ReadDotsThatComeWithTheBars) {
+    Page page;
+    page.writer = Writer();
+    PenInk stems, marks;
+    for (const char* letter : {"t", "i", "t"}) {
+        const PenInk ink = page.writer.write(letter);
+        stems.push_back(ink.front());
+        marks.push_back(ink.back());
+    }
+    page.putTogether(stems);
+    page.write("le");
+    for (PenStroke& mark : marks)
+        for (support::PenPoint& point : mark)
+            point.time += 10000;
+    page.putTogether(marks);
+    EXPECT_EQ(page.text(), "title");
+}
+
+TEST(LiveCursiveThreads, StrikeOutAnyLetterAndAnyWord) {
+    Page page;
+    page.writer = Writer();
+    const std::string text = "fit the tall flat";
+    std::vector<PenInk> letters;
+    for (const char letter : text)
+        letters.push_back(page.writer.write(std::string(1, letter)));
+    const auto inkOf = [&](size_t first, size_t count) {
+        PenInk ink;
+        for (size_t i = first; i < first + count; ++i)
+            ink.insert(ink.end(), letters[i].begin(), letters[i].end());
+        return ink;
+    };
+    page.putTogether(inkOf(0, text.size()));
+    const InkField written = page.inputMethod.field();
+    ASSERT_EQ(page.text(), text.c_str());
+    page.writer.wait(5000);
+
+    std::vector<std::pair<size_t, size_t>> struck = {{0, 3}, {4, 3}, {8, 4}, {13, 4}};
+    for (size_t i = 0; i < text.size(); ++i)
+        if (text[i] != ' ')
+            struck.emplace_back(i, 1);
+    const auto lettersOf = [](std::string label) {
+        std::erase(label, ' ');
+        return label;
+    };
+    for (const auto& [first, count] : struck) {
+        page.inputMethod.setField(written);
+        page.put({page.writer.strikeThrough(inkOf(first, count))});
+        EXPECT_EQ(lettersOf(page.text().string()), lettersOf(std::string(text).erase(first, count)))
+            << first;
+    }
+}
+
+TEST(LiveCursiveThreads, EraseAtSeveralPlacesAtOnceAndNothingBetween) {
+    const struct {
+        std::vector<int> erased;  ///< which words, in this order
+        const char* left;
+    } cases[] = {
+        {{0, 4}, "keep these words\nsecond line\nlast row"},
+        {{4, 2, 0}, "keep words\nsecond line\nlast row"},
+        {{2, 1}, "one words six\nsecond line\nlast row"},
+        {{0, 7}, "keep these words six\nsecond line\nrow"},
+        {{8, 5, 1}, "one these words six\nline\nlast"},
+    };
+    const std::vector<std::string> gestures = {"---", "###", "-#-"};  // strikes and scratches
+    // Where nobody looks for lines, all new strokes count as of one.
+    for (const bool keepsLines : {false, true}) {
+        Page page;
+        page.writer = Writer();
+        std::vector<PenInk> words;
+        for (const char* word :
+             {"one ", "keep ", "these ", "words ", "six\n", "second ", "line\n", "last ", "row"})
+            page.putTogether(words.emplace_back(page.writer.write(word)));
+        InkField written = page.inputMethod.field();
+        kx::InkLayout layout = written.inkLayout();
+        if (keepsLines)
+            layout.setModifiers(kx::InkLayout::NoTLE);
+        written.setInkLayout(layout);
+        page.writer.wait(5000);
+        for (const auto& c : cases) {
+            for (const std::string& kinds : gestures) {
+                PenInk ink;
+                for (const int word : c.erased) {
+                    ink.push_back(kinds[ink.size()] == '-' ? page.writer.strikeThrough(words[word])
+                                                           : page.writer.scratchOut(words[word]));
+                    page.writer.wait(250);
+                }
+                page.inputMethod.setField(written);
+                page.putTogether(ink);
+                EXPECT_EQ(page.text(), c.left) << kinds << " " << keepsLines;
+            }
+        }
+    }
+}
+
+TEST(LiveCursiveThreads, OverwriteBothEndsOfALineAtOnce) {
+    Page page;
+    const PenInk first = page.write("o");
+    page.write("ne keeps on");
+    const PenInk last = page.write("e");
+    page.writer.wait(5000);
+    PenInk ink;
+    for (const auto& [old, letter] : {std::pair{first, "a"}, {last, "s"}}) {
+        page.writer.moveTo(support::PenBox(old).left, 100);
+        ink.push_back(page.writer.write(letter).front());
+    }
+    page.putTogether(ink);
+    EXPECT_EQ(page.text(), "ane keeps ons");
+}
+
+TEST(LiveCursiveThreads, ComeToRestOverPointsThatAreNoNumbers) {
+    Page page;
+    page.write("one ");
+    const float nan = std::numeric_limits<float>::quiet_NaN();
+    const long long time = nivu::TimeStamp().milliseconds() - 30000;
+    page.inputMethod.addStrokes({support::stroke({{nan, 90}, {210, 100}}, time),
+                                 support::stroke({{nan, 170}, {230, 180}}, time),
+                                 support::stroke({{250, nan}, {250, 100}}, time)});
+    page.inputMethod.waitIdle();
+    EXPECT_EQ(page.inputMethod.field().topLevelSegment().strokeCount(), 6);
 }
 
 TEST(LiveCursiveThreads, TypeWithGesturesIntoAnEmptyField) {

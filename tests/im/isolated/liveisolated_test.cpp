@@ -43,6 +43,15 @@ TEST_F(LiveIsolatedThreads, ReadWhatThePenWritesIntoTheBoxes) {
     expectText("Hi x__");
 }
 
+TEST_F(LiveIsolatedThreads, ReadInkThatIsOlderThanItsBoxes) {
+    inputMethod.setField(row.field("______").timeShifted(nivu::TimeStamp().milliseconds()));
+    for (const auto& [index, text] : {std::pair{0, "w"}, {1, "a"}, {2, "i"}, {3, "t"}})
+        live.put(letter(index, text));
+    expectText("wait__");
+    inputMethod.setField(inputMethod.field());
+    EXPECT_FALSE(inputMethod.failed()) << inputMethod.errorString();
+}
+
 TEST_F(LiveIsolatedThreads, LoseNothingWhenTheFieldIsPutBackWhileTheyRead) {
     for (int i = 0; i < 20; ++i) {
         inputMethod.setField(row.field("______"));

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <climits>
 #include <cstdlib>
 
 #include "ink/inkdump.h"
@@ -68,7 +69,10 @@ TEST(InkFieldBidi, ReadsWordsInTheOrderOfTheirDirection) {
          "ab (<lrm><rle> אב גד<pdf><lrm> ) cd"},
         {"a hebrew word in quotes", written({{"\"אב\"", 50}, {"12", 0}}), "\"אב\" 12"},
         {"punctuation that touches its word",
-         written({{"ab", 0}, {"אב", 50}, {"cd", 100}, {"!", 120}}), "ab אב cd!"},
+         written({{"ab", 0}, {"אב", 50}, {"cd", 100}}).grafted(written({{"!", 120}})), "ab אב cd!"},
+        {"words that stand close", written({{"to", 0}, {"be", 22}, {"אב", 100}}), "to be אב"},
+        {"a quote between close words", written({{"to", 0}, {"\"", 24}, {"be", 33}, {"אב", 100}}),
+         "to \"be אב"},
     };
     for (const auto& c : cases)
         EXPECT_EQ(visible(c.field.reordered(InkLayout::NoOrder).selectedLabel()), c.expected)
@@ -97,6 +101,29 @@ TEST(InkFieldBidi, KeepsLinesBreaksAndEverythingThatWaits) {
     EXPECT_EQ(reordered.tagRange(kx::InkTag::Frozen), field.tagRange(kx::InkTag::Frozen));
     EXPECT_EQ(reordered.inkLayout(), layout);
     EXPECT_EQ(reordered.topLevelSegment().inkRange(), field.topLevelSegment().inkRange());
+}
+
+TEST(InkFieldBidi, KeepsAStrokeThatWasReadAsASpace) {
+    for (const int place : {0, 1, 2, 3}) {
+        nivu::List<Segment> words;
+        support::Pen pen;
+        for (const PlacedWord& word : {PlacedWord{"ab", 0}, {"גד", 50}, {"אב", 100}}) {
+            pen.x = word.x;
+            words.append(pen.word(word.label));
+        }
+        words.insert(place, pen.character(" ").promoted());
+        const InkField field = InkField::fromWordSegmentList(words);
+        const InkField reordered = field.reordered(InkLayout::NoOrder);
+        EXPECT_EQ(reordered.topLevelSegment().inkRange(), field.topLevelSegment().inkRange())
+            << place;
+        EXPECT_EQ(reordered.topLevelSegment().strokeCount(), 7) << place;
+    }
+}
+
+TEST(InkFieldBidi, TakesTimesAtTheEndsOfTheScale) {
+    const InkField field = written({{"cd", 50}, {"ab", 0}});
+    for (const long long shift : {LLONG_MAX - 100000, LLONG_MIN + 100000})
+        EXPECT_EQ(field.timeShifted(shift).reordered(InkLayout::NoOrder).selectedLabel(), "ab cd");
 }
 
 TEST(InkFieldBidi, TypedTextStaysWhereItIs) {

@@ -55,7 +55,8 @@ void splitOneLongWord(const InkField& field) {
 void joinWords(const InkField& field) {
     nivu::List<InkField> words;
     for (const Segment& word : field.segments())
-        words.append(InkField::fromSegment(word));
+        words.append(InkField::fromSegment(word).taggedWith(
+            kx::InkTag(kx::InkTag::Frozen, word.inkRange())));
     InkField::grafted(words, Candidate::Word);
 }
 
