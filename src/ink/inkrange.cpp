@@ -146,6 +146,13 @@ InkRange& InkRange::append(const InkRange& other) {
     nivu::List<ItemRange>& own = changingRanges();
     const int ownCount = own.size();
     const int place = placeOf(added.rangeAt(0).item(), own);
+    if (place < ownCount && !(own.at(place).item() <= added.ranges().last().item())) {
+        // All of it fits into one gap, as a word does that was written in between.
+        own.extend(added.ranges());
+        std::move_backward(own.begin() + place, own.begin() + ownCount, own.end());
+        std::ranges::copy(added.ranges(), own.begin() + place);
+        return *this;
+    }
     own.extend(added.ranges());
     std::ranges::inplace_merge(own.begin() + place, own.begin() + ownCount, own.end(), {},
                                &ItemRange::item);

@@ -296,6 +296,19 @@ TEST_F(TextRecognition, TellsWhichInkALetterIs) {
     EXPECT_EQ(e.lastItem + 1, static_cast<int>(ink[2].size()));
 }
 
+TEST_F(TextRecognition, DividesNoDotBetweenLetters) {
+    disable({"."});  // as when it lies too high to be one
+    for (float y = 40; y < 120; y += 4) {
+        for (const float slope : {-4.F, -1.F, 0.F, 1.F, 4.F}) {
+            PenInk ink = Writer().write("one");
+            ink.push_back({{200, y, 5000}, {204, y + slope, 5010}});
+            const Candidate text = read(ink);
+            for (const Segment& letter : text.segments.back().best().segments)
+                EXPECT_GT(letter.range.front().lastItem, 0) << text.label << y << " " << slope;
+        }
+    }
+}
+
 TEST_F(TextRecognition, KnownTextKeepsItsPlaceAndItsLabels) {
     Writer pen;
     const PenInk in = pen.write("in ");

@@ -84,8 +84,9 @@ std::vector<std::vector<_kxRangeElement>> sharesOf(const UnitToRead& unit,
             size_t end = begin;
             while (end < points.size() && (share + 1 == count || points[end].x <= right))
                 ++end;
-            if (end > begin)
-                shares[share].push_back(rangeOf(unit.index, stroke, begin, end - 1));
+            if (end - begin < 2 && (end < points.size() || end == begin))
+                continue;  // one point is no piece of a letter, and goes with the next
+            shares[share].push_back(rangeOf(unit.index, stroke, begin, end - 1));
             begin = end;
         }
     }

@@ -329,6 +329,8 @@ void TRVSERecognizer::buildInputUnit(nivu::List<InputInfo>& entries, uint32_t un
         const InkRange ink = segment.inkRange();
         const Candidate reading = segment.selectedCandidate();
         if (segment.is(InkItem::GuideBox)) {
+            if (!guideBoxes.isEmpty())  // an empty box is no part of the character in the next one
+                record(InkRange(), InkItem::GuideBox);
             startRecognitionUnit(unitType);
             setGuideBox(ink.boundingRect());
             guideBoxes.append(ink);

@@ -52,6 +52,14 @@ TEST_F(LiveIsolatedThreads, ReadInkThatIsOlderThanItsBoxes) {
     EXPECT_FALSE(inputMethod.failed()) << inputMethod.errorString();
 }
 
+TEST_F(LiveIsolatedThreads, ReadALetterBehindABoxWithoutInk) {
+    writer.moveTo(box(4).left + 5, box(4).bottom - 20);
+    live.put({writer.backspace()});
+    writer.wait(2000);
+    live.put(letter(1, "a"));
+    expectText("\ba____");
+}
+
 TEST_F(LiveIsolatedThreads, LoseNothingWhenTheFieldIsPutBackWhileTheyRead) {
     for (int i = 0; i < 20; ++i) {
         inputMethod.setField(row.field("______"));
