@@ -75,6 +75,7 @@ private:
     int countPages(_kxReference* document) const;
     bool insertPage(int index, const std::function<_kxReference*(_kxReference* document)>& append);
     bool run(const Start& start, bool asynchronous, const String& target = {});
+    void report(_kxDocumentAsyncCommand kind, bool success);
     void closeEngineDocument();
     bool deleteFile();
 

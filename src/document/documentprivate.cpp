@@ -1,0 +1,320 @@
+#include "document/documentprivate.h"
+
+#include <filesystem>
+
+#include "core/log.h"
+#include "core/portable.h"
+#include "document/document.h"
+#include "document/json.h"
+
+namespace nivu {
+
+using namespace engineapi;
+
+namespace {
+
+constexpr const char* logPrefix = "DocumentPrivate :";
+
+constexpr const char* widthKey = "documentWidth";
+constexpr const char* heightKey = "documentHeight";
+constexpr const char* creationDateKey = "documentCreationDate";
+constexpr const char* modificationDateKey = "documentModificationDate";
+constexpr const char* readDateKey = "documentReadDate";
+
+bool isSameFile(const String& a, const String& b) {
+    std::error_code unknown;
+    return a == b || std::filesystem::equivalent(a.string(), b.string(), unknown);
+}
+
+}  // namespace
+
+/// The user parameter of one command. It belongs to the completion, which may outlive the document.
+struct DocumentPrivate::Command {
+    WeakPtr<DocumentPrivate> document;
+    String ownPath;
+    String target;  ///< of a save under another path
+    SharedPtr<std::atomic<bool>> succeeded;
+};
+
+DocumentPrivate::DocumentPrivate(const String& path) : path(path), use(path) {
+    DocumentProxy::forgetFailure(path);
+    if (DocumentProxy::documentIsNew(path))
+        writeDefaults();
+    updateInfos();
+}
+
+/// Only the first handle on a new document does it.
+void DocumentPrivate::writeDefaults() {
+    const Object metadata(engine, acquireEngineMetadata());
+    static std::mutex firstHandleMutex;
+    const std::lock_guard lock(firstHandleMutex);
+    const String key = creationDateKey;
+    const _kxString name = argument(key);
+    if (Object(engine, call<&JsonInterface::member>(engine, metadata.get(), nullptr, &name)))
+        return;
+    const double now = jf_time_get_wall_time();
+    Json::appendNumber(engine, metadata.get(), widthKey, Document::DefaultWidth);
+    Json::appendNumber(engine, metadata.get(), heightKey, Document::DefaultHeight);
+    Json::appendNumber(engine, metadata.get(), creationDateKey, now);
+    Json::appendNumber(engine, metadata.get(), modificationDateKey, now);
+    Json::appendNumber(engine, metadata.get(), readDateKey, 0);
+}
+
+Reference DocumentPrivate::acquireEngineDocument() const {
+    return DocumentProxy::acquireEngineDocument(path);
+}
+
+Reference DocumentPrivate::acquireEngineMetadata() const {
+    return DocumentProxy::acquireEngineMetadata(path);
+}
+
+void DocumentPrivate::addListener(DocumentListener* listener) {
+    listeners.add(listener);
+}
+
+void DocumentPrivate::removeListener(DocumentListener* listener) {
+    if (!listeners.remove(listener))
+        Log(Log::Setup)
+            << *this
+            << "Could not unregister the specified listener object as it is not registered.";
+}
+
+// Size and dates
+
+void DocumentPrivate::updateInfos() const {
+    infos.isNew = DocumentProxy::documentIsNew(path);
+    countPages();
+    if (!hasMetadata())
+        return;
+    infos.width = static_cast<float>(numberForKey(widthKey, Document::DefaultWidth));
+    infos.height = static_cast<float>(numberForKey(heightKey, Document::DefaultHeight));
+    infos.creationDate = numberForKey(creationDateKey);
+    infos.modificationDate = numberForKey(modificationDateKey);
+    infos.readDate = numberForKey(readDateKey);
+}
+
+bool DocumentPrivate::setWidth(float width) {
+    infos.width = width;
+    return setMetadataValueForKey(Metadata(width), widthKey);
+}
+
+bool DocumentPrivate::setHeight(float height) {
+    infos.height = height;
+    return setMetadataValueForKey(Metadata(height), heightKey);
+}
+
+bool DocumentPrivate::setCreationDate(double date) {
+    infos.creationDate = date;
+    return setMetadataValueForKey(Metadata(date), creationDateKey);
+}
+
+bool DocumentPrivate::setModificationDate(double date) {
+    infos.modificationDate = date;
+    return setMetadataValueForKey(Metadata(date), modificationDateKey);
+}
+
+bool DocumentPrivate::setReadDate(double date) {
+    infos.readDate = date;
+    return setMetadataValueForKey(Metadata(date), readDateKey);
+}
+
+bool DocumentPrivate::hasMetadata() const {
+    return static_cast<bool>(Object(engine, acquireEngineMetadata()));
+}
+
+// Pages
+
+int DocumentPrivate::countPages() const {
+    return countPages(engineDocument().get());
+}
+
+int DocumentPrivate::countPages(Reference document) const {
+    return infos.pageCount = std::max(0, call<&DocumentInterface::pageCount>(engine, document));
+}
+
+bool DocumentPrivate::addPageAt(int index) {
+    return insertPage(index, [&](Reference document) {
+        return call<&DocumentInterface::appendPage>(engine, document);
+    });
+}
+
+bool DocumentPrivate::addPageWithInkAt(Reference ink, int index) {
+    return insertPage(index, [&](Reference document) {
+        return call<&DocumentInterface::appendPageWithInk>(engine, document, ink);
+    });
+}
+
+bool DocumentPrivate::insertPage(int index, const std::function<Reference(Reference)>& append) {
+    const Object document = engineDocument();
+    const int count = countPages(document.get());
+    if (index < 0 || index > count) {
+        sendMessageStatusPageNumberChanged(false);
+        return false;
+    }
+    const Object page(engine, append(document.get()));
+    return page && moveLastPageTo(document.get(), index);
+}
+
+bool DocumentPrivate::moveLastPageTo(Reference document, int index) {
+    const bool moved =
+        call<&DocumentInterface::movePage>(engine, document, countPages(document) - 1, index);
+    sendMessageStatusPageNumberChanged(moved);
+    return moved;
+}
+
+bool DocumentPrivate::removePageAt(int index) {
+    const Object document = engineDocument();
+    const bool removed = call<&DocumentInterface::removePage>(engine, document.get(), index);
+    countPages(document.get());
+    sendMessageStatusPageNumberChanged(removed);
+    return removed;
+}
+
+// Saving
+
+bool DocumentPrivate::isModified() const {
+    return call<&DocumentInterface::isModified>(engine, engineDocument().get()) == 1;
+}
+
+bool DocumentPrivate::save(bool asynchronous) {
+    setModificationDate(jf_time_get_wall_time());
+    const auto start = [&](Reference document, void* user) {
+        return call<&DocumentInterface::save>(engine, document, documentCompletionCallback, user);
+    };
+    const bool result = run(start, asynchronous);
+    Log(Log::Setup) << *this << "save trigger " << path << " : " << result;
+    return result;
+}
+
+bool DocumentPrivate::saveAs(const String& newPath, bool asynchronous) {
+    setModificationDate(jf_time_get_wall_time());
+    const auto start = [&](Reference document, void* user) {
+        const _kxString name = argument(newPath);
+        return call<&DocumentInterface::saveAs>(engine, document, nullptr, &name,
+                                                documentCompletionCallback, user);
+    };
+    const bool result = run(start, asynchronous, newPath);
+    Log(Log::Setup) << *this << "save as trigger " << newPath << " : " << result;
+    return result;
+}
+
+bool DocumentPrivate::saveToTemp(bool asynchronous) {
+    const auto start = [&](Reference document, void* user) {
+        return call<&DocumentInterface::saveToTemp>(engine, document, documentCompletionCallback,
+                                                    user);
+    };
+    return run(start, asynchronous);
+}
+
+bool DocumentPrivate::move(const String& newPath) {
+    const bool isWritten = saveAs(newPath, false);
+    waitForCommands(engine, engineDocument().get());
+    const bool moved = isWritten && (isSameFile(path, newPath) || deleteFile());
+    sendMessageStatusPathChanged(moved);
+    return moved;
+}
+
+void DocumentPrivate::closeDocument() {
+    closeEngineDocument();
+    DocumentProxy::removeEntryForFilePath(path);
+}
+
+bool DocumentPrivate::remove() {
+    closeEngineDocument();
+    return deleteFile();
+}
+
+/// Whether the command was accepted or, after a wait, whether it succeeded.
+bool DocumentPrivate::run(const Start& start, bool asynchronous, const String& target) {
+    const Object document = engineDocument();
+    const auto succeeded = std::make_shared<std::atomic<bool>>(false);
+    auto* command = new Command{weak_from_this(), path, target, succeeded};
+    const bool isAccepted = start(document.get(), command);
+    if (!isAccepted)
+        delete command;
+    if (asynchronous)
+        return isAccepted;
+    waitForCommands(engine, document.get());
+    return *succeeded;
+}
+
+void DocumentPrivate::closeEngineDocument() {
+    const auto start = [&](Reference document, void* user) {
+        return call<&DocumentInterface::close>(engine, document, documentCompletionCallback, user);
+    };
+    run(start, false);
+}
+
+bool DocumentPrivate::deleteFile() {
+    const ListenerListBase::Waiting waiting;
+    const _kxString name = argument(path);
+    return call<&FileSystemInterface::deleteFile>(engine, acquireFileSystem().get(), &name,
+                                                  nullptr);
+}
+
+void DocumentPrivate::documentCompletionCallback(Reference, _kxDocumentAsyncCommand kind,
+                                                 bool success, _kxDocumentAsyncCommandResult,
+                                                 void* user) {
+    Log(Log::Setup) << logPrefix << "> documentCompletionCallback()";
+    const std::unique_ptr<Command> command(static_cast<Command*>(user));
+    if (command) {
+        *command->succeeded = success;
+        if (kind == _kxDocumentAsyncCommand::saveAs && success &&
+            command->target != command->ownPath)
+            DocumentProxy::retireEntry(command->target);
+        if (const auto document = command->document.lock())
+            document->report(kind, success);
+    }
+    Log(Log::Setup) << logPrefix << "< documentCompletionCallback()";
+}
+
+void DocumentPrivate::report(_kxDocumentAsyncCommand kind, bool success) {
+    switch (kind) {
+        case _kxDocumentAsyncCommand::save:
+            Log(Log::Setup) << *this << "save callback";
+            return sendMessageStatusSave(success);
+        case _kxDocumentAsyncCommand::saveAs:
+            Log(Log::Setup) << *this << "save as callback";
+            return sendMessageStatusSaveAs(success);
+        case _kxDocumentAsyncCommand::saveToTemp:
+            Log(Log::Setup) << *this << "save to temp callback";
+            return sendMessageStatusSaveToTemp(success);
+        default:
+            Log(Log::Setup) << *this << "default callback";
+    }
+}
+
+// Listeners
+
+void DocumentPrivate::sendMessageStatusPageNumberChanged(bool success) {
+    listeners.tell([&](DocumentListener& listener) {
+        listener.documentPageNumberChanged(numberOfPages(), success);
+    });
+}
+
+void DocumentPrivate::sendMessageStatusSave(bool success) {
+    Log(Log::Setup) << *this << "sendMessageStatusSave() :" << success;
+    listeners.tell([&](DocumentListener& listener) { listener.documentSavedWithSuccess(success); });
+}
+
+void DocumentPrivate::sendMessageStatusSaveAs(bool success) {
+    Log(Log::Setup) << *this << "sendMessageStatusSaveAs() :" << success;
+    listeners.tell(
+        [&](DocumentListener& listener) { listener.documentSavedAsWithSuccess(path, success); });
+}
+
+void DocumentPrivate::sendMessageStatusSaveToTemp(bool success) {
+    listeners.tell(
+        [&](DocumentListener& listener) { listener.documentSavedToTempWithSuccess(success); });
+}
+
+void DocumentPrivate::sendMessageStatusPathChanged(bool success) {
+    listeners.tell(
+        [&](DocumentListener& listener) { listener.documentPathChanged(path, success); });
+}
+
+std::ostream& operator<<(std::ostream& stream, const DocumentPrivate&) {
+    return stream << logPrefix;
+}
+
+}  // namespace nivu

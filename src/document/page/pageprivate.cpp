@@ -1,0 +1,329 @@
+#include "document/page/pageprivate.h"
+
+#include "core/log.h"
+#include "core/portable.h"
+#include "document/documentprivate.h"
+
+namespace nivu {
+
+using namespace engineapi;
+
+namespace {
+
+constexpr const char* logPrefix = "PagePrivate :";
+
+constexpr const char* widthKey = "pageWidth";
+constexpr const char* heightKey = "pageHeight";
+constexpr const char* creationDateKey = "pageCreationDate";
+constexpr const char* modificationDateKey = "pageModificationDate";
+constexpr const char* readDateKey = "pageReadDate";
+
+Reference acquire(Reference engine, const Object& object) {
+    return object ? kxAcquireObject(engine, object.get()) : nullptr;
+}
+
+}  // namespace
+
+PagePrivate::PagePrivate() {
+    Log(Log::Setup) << logPrefix << "constructor :" << this;
+    if (engine)
+        logEngineObjects(logPrefix);
+}
+
+SharedPtr<PagePrivate> PagePrivate::create(const Document& document, int index) {
+    auto made = std::make_shared<PagePrivate>();
+    if (made->engine)
+        made->bind(document, index);
+    return made;
+}
+
+void PagePrivate::bind(const Document& owner, int index) {
+    const SharedPtr<DocumentPrivate> ownerPart = documentPrivate(owner);
+    Object engineDocument(engine, ownerPart->acquireEngineDocument());
+    page = Object(engine, call<&DocumentInterface::page>(engine, engineDocument.get(), index));
+    if (!page)
+        return;
+    documentUse.emplace(ownerPart->filePath());
+    document = std::move(engineDocument);
+    historyManager = Object(engine, call<&PageAccessInterface::historyManager>(engine, page.get()));
+
+    receiver.standFor(shared_from_this());
+    void* const user = receiver.userParameter();
+    call<&PageInterface::requestMetadata>(engine, page.get(), pageCompletionCallback, user);
+    call<&PageInterface::requestInk>(engine, page.get(), pageCompletionCallback, user);
+    call<&PageInterface::requestLayout>(engine, page.get(), pageCompletionCallback, user);
+    call<&PageInterface::requestContent>(engine, page.get(), pageCompletionCallback, user);
+    Log(Log::Setup) << logPrefix << "successfully created.";
+}
+
+PagePrivate::~PagePrivate() {
+    Log(Log::Setup) << logPrefix << "destructor :" << this;
+    if (ink)
+        call<&InkInterface::removeListener>(engine, ink.get(), inkListenerObject.get());
+    for (Object* object : {&historyManager, &document, &page, &metadata, &layout, &content, &ink,
+                           &inkListenerObject})
+        object->reset();
+    logEngineObjects(logPrefix);
+}
+
+// Engine objects
+
+Reference PagePrivate::acquireEnginePage() const {
+    return acquire(engine, page);
+}
+
+Reference PagePrivate::acquireEngineHistoryManager() const {
+    return acquire(engine, historyManager);
+}
+
+Reference PagePrivate::acquireEngineMetadata() const {
+    return acquireDelivered(metadata);
+}
+
+Reference PagePrivate::acquireEngineLayout() const {
+    Log(Log::Setup) << logPrefix << "acquireEngineLayout()";
+    return acquireDelivered(layout);
+}
+
+Reference PagePrivate::acquireEngineInk() const {
+    Log(Log::Setup) << logPrefix << "acquireEngineInk()";
+    return acquireDelivered(ink);
+}
+
+Reference PagePrivate::acquireEngineContent() const {
+    Log(Log::Setup) << logPrefix << "acquireEngineContent()";
+    return acquireDelivered(content);
+}
+
+/// Has the engine load the page's objects when this one has not come yet.
+Reference PagePrivate::acquireDelivered(const Object& field) const {
+    std::unique_lock lock(deliveredMutex);
+    if (!field && page) {
+        lock.unlock();
+        call<&PageInterface::load>(engine, page.get());
+        lock.lock();
+    }
+    return acquire(engine, field);
+}
+
+void PagePrivate::addListener(IPageListener* listener) {
+    listeners.add(listener);
+}
+
+void PagePrivate::removeListener(IPageListener* listener) {
+    if (!listeners.remove(listener))
+        Log(Log::Setup)
+            << logPrefix
+            << "Could not unregister the specified listener object as it is not registered.";
+}
+
+// Size and dates
+
+bool PagePrivate::setWidth(float width) {
+    knownWidth = width;
+    return setMetadataValueForKey(Metadata(width), widthKey);
+}
+
+float PagePrivate::width() const {
+    return knownWidth = static_cast<float>(numberForKey(widthKey));
+}
+
+bool PagePrivate::setHeight(float height) {
+    knownHeight = height;
+    return setMetadataValueForKey(Metadata(height), heightKey);
+}
+
+float PagePrivate::height() const {
+    return knownHeight = static_cast<float>(numberForKey(heightKey));
+}
+
+bool PagePrivate::setCreationDate(double date) {
+    return setMetadataValueForKey(Metadata(date), creationDateKey);
+}
+
+double PagePrivate::creationDate() const {
+    return numberForKey(creationDateKey);
+}
+
+bool PagePrivate::setModificationDate(double date) {
+    return setMetadataValueForKey(Metadata(date), modificationDateKey);
+}
+
+double PagePrivate::modificationDate() const {
+    return numberForKey(modificationDateKey);
+}
+
+bool PagePrivate::setReadDate(double date) {
+    return setMetadataValueForKey(Metadata(date), readDateKey);
+}
+
+double PagePrivate::readDate() const {
+    return numberForKey(readDateKey);
+}
+
+// Strokes
+
+int PagePrivate::strokeCount() const {
+    const Object strokes(engine, acquireDelivered(ink));
+    return std::max(0, call<&StrokeListInterface::count>(engine, strokes.get()));
+}
+
+Reference PagePrivate::strokeAt(int index) const {
+    const Object strokes(engine, acquireDelivered(ink));
+    return call<&StrokeListInterface::at>(engine, strokes.get(), index);
+}
+
+void PagePrivate::pointsForStroke(Reference stroke, int count, _kxPoint* out) const {
+    count = std::min(count, call<&StrokeInterface::pointCount>(engine, stroke));
+    if (count < 1)
+        return;
+    if (!call<&StrokeInterface::isInPlace>(engine, stroke))
+        call<&StrokeInterface::copyPoints>(engine, stroke, 0, count, out);
+    else if (const _kxPoint* points = call<&StrokeInterface::points>(engine, stroke))
+        std::copy_n(points, count, out);
+}
+
+// Saving and history
+
+bool PagePrivate::save() {
+    return call<&PageInterface::save>(engine, page.get(), pageCompletionCallback,
+                                      receiver.userParameter());
+}
+
+bool PagePrivate::saveToTemp() {
+    const bool isAccepted = call<&PageInterface::saveToTemp>(
+        engine, page.get(), pageCompletionCallback, receiver.userParameter());
+    Log(Log::Setup) << logPrefix << "..... Save the changes to temp folder :" << isAccepted;
+    return isAccepted;
+}
+
+bool PagePrivate::canUndo() const {
+    return historyManager && call<&HistoryInterface::canUndo>(engine, historyManager.get()) == 1;
+}
+
+bool PagePrivate::canRedo() const {
+    return historyManager && call<&HistoryInterface::canRedo>(engine, historyManager.get()) == 1;
+}
+
+bool PagePrivate::undo() {
+    return canUndo() && call<&HistoryInterface::undo>(engine, historyManager.get()) && saveToTemp();
+}
+
+bool PagePrivate::redo() {
+    return canRedo() && call<&HistoryInterface::redo>(engine, historyManager.get()) && saveToTemp();
+}
+
+// What the engine tells and delivers
+
+void PagePrivate::pageCompletionCallback(Reference, _kxDocumentAsyncCommand command, bool success,
+                                         _kxDocumentAsyncCommandResult result, void* user) {
+    const SharedPtr<PagePrivate> self = Receiver<PagePrivate>::find(user);
+    if (!self)
+        return;
+    switch (command) {
+        case _kxDocumentAsyncCommand::save:
+            return self->saveCallbackResult(success);
+        case _kxDocumentAsyncCommand::saveAs:
+            return self->saveAsCallbackResult(success);
+        case _kxDocumentAsyncCommand::saveToTemp:
+            return self->saveToTempCallbackResult(success);
+        case _kxDocumentAsyncCommand::discardChanges:
+            return self->discardChangesCallbackResult(success);
+        case _kxDocumentAsyncCommand::metadata:
+            return self->setMetadata(result);
+        case _kxDocumentAsyncCommand::ink:
+            return self->setInk(result);
+        case _kxDocumentAsyncCommand::layout:
+            return self->setLayout(result);
+        case _kxDocumentAsyncCommand::content:
+            return self->setContent(result);
+        case _kxDocumentAsyncCommand::close:
+            return;
+    }
+}
+
+void PagePrivate::onDestroy(Reference, Reference) {
+    Log(Log::Setup) << "OnDestroy of InkListener Page private.";
+}
+
+void PagePrivate::modified(const _kxExtent& extent, const std::vector<long>& ids) {
+    // None while the destructor waits on another thread for this very call.
+    SharedPtr<PagePrivate> self = weak_from_this().lock();
+    if (!self)
+        return;
+    Page handle(std::move(self));
+    listeners.tell([&](IPageListener& listener) {
+        Page own = handle;
+        listener.modified(&own, extent.xMin, extent.yMin, extent.xMax, extent.yMax, ids);
+    });
+}
+
+void PagePrivate::tellAllModified() {
+    modified({0, 0, knownWidth, knownHeight}, {});
+}
+
+void PagePrivate::saveCallbackResult(bool success) {
+    tellSaved(&IPageListener::saveCallbackResult, success);
+}
+
+void PagePrivate::saveAsCallbackResult(bool success) {
+    tellSaved(&IPageListener::saveAsCallbackResult, success);
+}
+
+void PagePrivate::saveToTempCallbackResult(bool success) {
+    tellSaved(&IPageListener::saveToTempCallbackResult, success);
+}
+
+void PagePrivate::discardChangesCallbackResult(bool success) {
+    tellOutcome(&IPageListener::discardChangesCallbackResult, success);
+}
+
+void PagePrivate::tellSaved(Outcome outcome, bool success) {
+    if (success)
+        setModificationDate(jf_time_get_wall_time());
+    tellOutcome(outcome, success);
+}
+
+void PagePrivate::tellOutcome(Outcome outcome, bool success) {
+    const Page handle(weak_from_this().lock());
+    listeners.tell([&](IPageListener& listener) {
+        Page own = handle;
+        (listener.*outcome)(&own, success);
+    });
+}
+
+void PagePrivate::setMetadata(Reference delivered) {
+    keepDelivered(metadata, delivered);
+}
+
+void PagePrivate::setLayout(Reference delivered) {
+    keepDelivered(layout, delivered);
+}
+
+void PagePrivate::setContent(Reference delivered) {
+    keepDelivered(content, delivered);
+}
+
+void PagePrivate::keepDelivered(Object& field, Reference delivered) {
+    Object other(engine, kxAcquireObject(engine, delivered));
+    const std::lock_guard lock(deliveredMutex);
+    std::swap(field, other);
+}
+
+void PagePrivate::setInk(Reference delivered) {
+    Log(Log::Setup) << logPrefix << "setInk";
+    const Object newListener(
+        engine, InkListener::create(engine, {static_cast<InkListener*>(this), onDestroy}));
+    Object otherInk(engine, kxAcquireObject(engine, delivered));
+    Object otherListener(engine, acquire(engine, newListener));
+    {
+        const std::lock_guard lock(deliveredMutex);
+        std::swap(ink, otherInk);
+        std::swap(inkListenerObject, otherListener);
+    }
+    if (otherInk)
+        call<&InkInterface::removeListener>(engine, otherInk.get(), otherListener.get());
+    call<&InkInterface::addListener>(engine, delivered, newListener.get());
+}
+
+}  // namespace nivu
