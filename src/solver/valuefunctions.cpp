@@ -1,0 +1,225 @@
+// Logarithms, trigonometric and hyperbolic functions of a value, and their names.
+#include "solver/valuefunctions.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+#include <numbers>
+
+#include "solver/parser.h"
+#include "solver/value.h"
+
+namespace kx::solver {
+
+namespace {
+
+using std::numbers::pi;
+using enum Function;
+
+constexpr FunctionName names[] = {
+    {"ln", Ln},         {"log", Log},      {"cos", Cos},       {"sin", Sin},
+    {"tan", Tan},       {"cot", Cot},      {"acos", Acos},     {"asin", Asin},
+    {"atan", Atan},     {"acot", Acot},    {"arccot", Acot},   {"arccos", Acos},
+    {"arcsin", Asin},   {"arctan", Atan},  {"cosh", Cosh},     {"sinh", Sinh},
+    {"tanh", Tanh},     {"ch", Cosh},      {"sh", Sinh},       {"th", Tanh},
+    {"acosh", Acosh},   {"asinh", Asinh},  {"atanh", Atanh},   {"arcosh", Acosh},
+    {"arsinh", Asinh},  {"artanh", Atanh}, {"argcosh", Acosh}, {"argsinh", Asinh},
+    {"argtanh", Atanh}, {"argch", Acosh},  {"argsh", Asinh},   {"argth", Atanh}};
+
+bool isNearOne(const Value& value) {
+    return value.toDouble() > 0.5 && value.toDouble() < 2;
+}
+
+/// Near 1 the parts know the distance from 1 better than their quotient does.
+double naturalLogarithm(const Value& value) {
+    if (isNearOne(value))
+        return std::log1p((value.numerator - value.denominator) / value.denominator);
+    return std::log(value.toDouble());
+}
+
+/// Whole turns leave an angle in degrees first, while that is still exact.
+double inRadians(const Value& angle) {
+    if (angle.angleUnit != Value::Degrees)
+        return angle.toDouble();
+    return std::fmod(angle.numerator, 360 * angle.denominator) / angle.denominator / 180 * pi;
+}
+
+/// Whether a cosine or tangent is no more than the uncertainty of its angle.
+bool vanishesAt(double radians, double result) {
+    return std::abs(result) < DBL_EPSILON * std::max(1.0, std::abs(radians));
+}
+
+void setAngle(Value& value, double radians) {
+    value.setValue(radians, 1);
+    value.angleUnit = Value::Radians;
+    if (Parser::currentUnit == Value::Degrees)
+        value.radianToDegree();
+}
+
+}  // namespace
+
+std::span<const FunctionName> functionNames() {
+    return names;
+}
+
+Function functionNamed(const nivu::String& name) {
+    if (name.isUnicodeChar(nivu::Char::squareRoot_unicode))
+        return Root;
+    for (const FunctionName& entry : names)
+        if (entry.name == name.string())
+            return entry.function;
+    return None;
+}
+
+void Value::exp() {
+    setValue(std::exp(toDouble()), 1);
+}
+
+void Value::ln() {
+    if (toDouble() > 0)
+        setValue(naturalLogarithm(*this), 1);
+    else
+        error = InvalidInput;
+}
+
+void Value::log() {
+    if (isNearOne(*this))
+        setValue(naturalLogarithm(*this) / std::numbers::ln10, 1);
+    else if (toDouble() > 0)
+        setValue(std::log10(toDouble()), 1);
+    else
+        error = InvalidInput;
+}
+
+void Value::log(const Value& base) {
+    rounded |= base.rounded;
+    if (!(toDouble() > 0) || !(base.toDouble() > 0) || base.toDouble() == 1) {
+        error = InvalidInput;
+        return;
+    }
+    const double exponent = naturalLogarithm(*this) / naturalLogarithm(base);
+    // A quotient of logarithms can miss a whole exponent by its last digit.
+    const double whole = std::round(exponent);
+    Value check = base;
+    check.power(Value(whole, NoError));
+    setValue(check.isSolved() && check.toDouble() == toDouble() ? whole : exponent, 1);
+}
+
+void Value::cosh() {
+    setValue(std::cosh(toDouble()), 1);
+}
+
+void Value::sinh() {
+    setValue(std::sinh(toDouble()), 1);
+}
+
+void Value::tanh() {
+    setValue(std::tanh(toDouble()), 1);
+}
+
+void Value::acosh() {
+    setValue(std::acosh(toDouble()), 1);
+}
+
+void Value::asinh() {
+    setValue(std::asinh(toDouble()), 1);
+}
+
+void Value::atanh() {
+    setValue(std::atanh(toDouble()), 1);
+}
+
+void Value::degreeToRadian() {
+    if (angleUnit != Degrees)
+        return;
+    numerator = numerator / 180 * pi;
+    angleUnit = Radians;
+}
+
+void Value::radianToDegree() {
+    if (angleUnit != Radians)
+        return;
+    numerator = numerator / pi * 180;
+    angleUnit = Degrees;
+}
+
+void Value::cos() {
+    setValue(std::cos(inRadians(*this)), 1);
+    fixSmallValue();
+}
+
+void Value::sin() {
+    setValue(std::sin(inRadians(*this)), 1);
+    fixSmallValue();
+}
+
+void Value::tan() {
+    const double angle = inRadians(*this);
+    if (vanishesAt(angle, std::cos(angle)))
+        error = InvalidInput;
+    else
+        setValue(std::tan(angle), 1);
+    fixSmallValue();
+}
+
+void Value::cot() {
+    const double angle = inRadians(*this);
+    const double tangent = std::tan(angle);
+    if (vanishesAt(angle, tangent))
+        error = InvalidInput;
+    else
+        setValue(1 / tangent, 1);
+}
+
+void Value::acos() {
+    setAngle(*this, std::acos(toDouble()));
+}
+
+void Value::asin() {
+    setAngle(*this, std::asin(toDouble()));
+}
+
+void Value::atan() {
+    setAngle(*this, std::atan(toDouble()));
+}
+
+void Value::acot() {
+    setAngle(*this, numerator == 0 ? pi / 2 : std::atan(denominator / numerator));
+}
+
+void Value::function(const nivu::String& name) {
+    // clang-format off
+    switch (functionNamed(name)) {
+        case Root: return root(Value(2, NoError));
+        case Ln: return ln();
+        case Log: return log();
+        case Cos: return cos();
+        case Sin: return sin();
+        case Tan: return tan();
+        case Cot: return cot();
+        case Acos: return acos();
+        case Asin: return asin();
+        case Atan: return atan();
+        case Acot: return acot();
+        case Cosh: return cosh();
+        case Sinh: return sinh();
+        case Tanh: return tanh();
+        case Acosh: return acosh();
+        case Asinh: return asinh();
+        case Atanh: return atanh();
+        case None: error = InvalidInput;
+    }
+    // clang-format on
+}
+
+void Value::function(const nivu::String& name, const Value& indexOrBase) {
+    const Function named = functionNamed(name);
+    if (named == Root)
+        root(indexOrBase);
+    else if (named == Log)
+        log(indexOrBase);
+    else
+        error = InvalidInput;
+}
+
+}  // namespace kx::solver
