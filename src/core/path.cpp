@@ -65,6 +65,37 @@ bool endTouches(const Point& end, const Segment& segment) {
     return from.x() <= end.x() && end.x() < to.x();
 }
 
+void widenTo(const Point& point, Point& low, Point& high) {
+    low = Point(std::min(low.x(), point.x()), std::min(low.y(), point.y()));
+    high = Point(std::max(high.x(), point.x()), std::max(high.y(), point.y()));
+}
+
+/// The segments between two points of a path, with the box around them.
+struct Run {
+    bool isApartFrom(const Run& other) const {
+        return high.x() < other.low.x() || other.high.x() < low.x() || high.y() < other.low.y() ||
+               other.high.y() < low.y();
+    }
+
+    int first;
+    int last;
+    Point low;
+    Point high;
+};
+
+std::vector<Run> runsOf(const Path& path) {
+    constexpr int segmentsPerRun = 16;
+    std::vector<Run> runs;
+    for (int first = 0; first + 1 < path.elementCount(); first += segmentsPerRun) {
+        Run run{first, std::min(first + segmentsPerRun, path.elementCount() - 1),
+                path.elementAt(first), path.elementAt(first)};
+        for (int i = first + 1; i <= run.last; ++i)
+            widenTo(path.elementAt(i), run.low, run.high);
+        runs.push_back(run);
+    }
+    return runs;
+}
+
 /// `end` moved away from its neighbour; it stays where they coincide.
 Point movedAway(const Point& end, const Point& neighbour, float distance) {
     const Point way = neighbour - end;
@@ -149,10 +180,8 @@ Rect Path::boundingRect() const {
         return Rect();
     Point low = elementAt(0);
     Point high = low;
-    for (const Point& point : points()) {
-        low = Point(std::min(low.x(), point.x()), std::min(low.y(), point.y()));
-        high = Point(std::max(high.x(), point.x()), std::max(high.y(), point.y()));
-    }
+    for (const Point& point : points())
+        widenTo(point, low, high);
     return Rect(low.x(), low.y(), high.x() - low.x(), high.y() - low.y());
 }
 
@@ -196,17 +225,26 @@ float Path::minDistance(const Path& other) const {
 
 List<Point> Path::intersections(const Path& other) const {
     List<Point> found;
-    for (int i = 1; i < elementCount(); ++i) {
+    const auto cross = [&](int i, int j) {
         const Segment a{elementAt(i - 1), elementAt(i)};
-        for (int j = 1; j < other.elementCount(); ++j) {
-            const Segment b{other.elementAt(j - 1), other.elementAt(j)};
-            if (const std::optional<Point> point = segmentCrossing(a.from, a.to, b.from, b.to))
-                found.append(*point);
-            else if (j == other.elementCount() - 1 && endTouches(b.to, a))
-                found.append(b.to);
-            else if (i == elementCount() - 1 && endTouches(a.to, b))
-                found.append(a.to);
-        }
+        const Segment b{other.elementAt(j - 1), other.elementAt(j)};
+        if (const std::optional<Point> point = segmentCrossing(a.from, a.to, b.from, b.to))
+            found.append(*point);
+        else if (j == other.elementCount() - 1 && endTouches(b.to, a))
+            found.append(b.to);
+        else if (i == elementCount() - 1 && endTouches(a.to, b))
+            found.append(a.to);
+    };
+    const std::vector<Run> otherRuns = runsOf(other);
+    std::vector<Run> nearRuns;
+    for (const Run& run : runsOf(*this)) {
+        nearRuns.clear();
+        std::copy_if(otherRuns.begin(), otherRuns.end(), std::back_inserter(nearRuns),
+                     [&run](const Run& otherRun) { return !run.isApartFrom(otherRun); });
+        for (int i = run.first + 1; i <= run.last; ++i)
+            for (const Run& nearRun : nearRuns)
+                for (int j = nearRun.first + 1; j <= nearRun.last; ++j)
+                    cross(i, j);
     }
     return found;
 }
@@ -234,9 +272,10 @@ void Path::addSampledLine(Point a, Point b, float step) {
 void Path::addSampledArc(Point center, float orientation, float radius1, float radius2,
                          float startAngle, float sweepAngle, int count) {
     count = std::min(count, maxSamples);
-    const float angleStep = sweepAngle / static_cast<float>(count);
-    float angle = startAngle;
-    for (int i = 0; i <= count; ++i, angle += angleStep) {
+    const double angleStep = double{sweepAngle} / std::max(count, 1);
+    for (int i = 0; i <= count; ++i) {
+        // Not summed step by step: the end would move each time that an arc is made from its path.
+        const float angle = static_cast<float>(startAngle + angleStep * i);
         const float cosine = std::cos(angle);
         const float sine = std::sin(angle);
         const float a = radius2 * cosine;

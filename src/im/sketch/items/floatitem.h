@@ -56,6 +56,7 @@ private:
     std::string text(float value) const;
     /// Traces what became of a proposal and returns `taken`.
     bool answer(bool taken, const nivu::String& reason, const char* verdict) const;
+    void traceBounds(bool taken) const;
 
     Values values;
     std::optional<Values> savedValues;

@@ -48,6 +48,12 @@ public:
         float position = 0;
     };
 
+    /// Of one drawn piece of a line, as the bridge runs.
+    struct ArrowHeads {
+        bool atBegin = false;
+        bool atEnd = false;
+    };
+
     /// Takes the next id.
     ItemBridge();
     ItemBridge(const ItemBridge&) = delete;
@@ -146,6 +152,7 @@ public:
     nivu::List<InkItem> inkItems;
     /// What was given with each drawn ink item; `updatePrimitives` leaves it.
     nivu::List<nivu::SharedPtr<nivu::Data>> primitiveData;
+    nivu::List<ArrowHeads> arrowHeads;  ///< of a line, for each ink item
     ItemList pointItems;
     ItemPtr slope;   ///< of a line, or of the major axis; else empty
     ItemPtr length;  ///< of a line, the radius, or the major axis; empty for a dot
@@ -155,6 +162,18 @@ public:
 
 private:
     enum class Kind { None, Dot, Line, Circle, Ellipse, CircularArc, EllipticArc };
+
+    void appendInk(const InkItem& item, nivu::SharedPtr<nivu::Data> data);
+    void addNewPoint(SketchPoint::Position position, const nivu::Point& drawn, int extremityCount);
+    /// A new slope and length, from the drawn begin and end.
+    void measureLine();
+    void buildItems();
+    void buildArcItems(const ArcData& arc, const nivu::Path& drawn);
+    bool continueLine(const nivu::Point& to);
+    bool continueArc(const ArcData& arc, const nivu::Point& to);
+    static BridgePtr mergeLines(const ItemBridge& a, const ItemBridge& b);
+    static BridgePtr mergeArcs(const BridgePtr& a, const BridgePtr& b, float lengthTolerance,
+                               float angleTolerance);
 
     Kind kind = Kind::None;
 };

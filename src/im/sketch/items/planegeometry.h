@@ -31,6 +31,8 @@ inline float toDegrees(float angle) {
 
 /// The angle brought into [0, 2 PI).
 float positiveAngle(float angle);
+/// Wrapped; exactly PI when it is given within the tolerance of PI or of -PI.
+float wrappedTowardsPi(float angle, float tolerance);
 /// Whether two angles are one direction, as they are given or brought into [0, 2 PI).
 bool anglesEqual(float a, float b, float tolerance);
 /// The shorter way round the circle from one direction to another; not negative.

@@ -1,0 +1,115 @@
+#include "im/sketch/items/planegeometry.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/transform.h"
+
+namespace kx {
+
+using nivu::Point;
+using nivu::wrappedAngle;
+using nivu::geom::twoPI;
+
+namespace {
+
+/// The two ways round the circle, the shorter one first.
+std::pair<float, float> waysRound(float a, float b, float tolerance) {
+    const float plain = std::abs(a - b);
+    const float folded = std::abs(positiveAngle(a) - positiveAngle(b));
+    const float other = std::abs(plain - folded) < tolerance ? std::abs(twoPI - plain) : folded;
+    return std::minmax(plain, other);
+}
+
+/// Where the foot of the perpendicular lies on the way from a (0) to b (1).
+float footFraction(const Point& point, const Point& a, const Point& b) {
+    const Point way = b - a;
+    const Point reach = point - a;
+    const float squaredLength = way.x() * way.x() + way.y() * way.y();
+    return squaredLength == 0 ? 0 : (reach.x() * way.x() + reach.y() * way.y()) / squaredLength;
+}
+
+Point pointAtFraction(const Point& a, const Point& b, float fraction) {
+    const Point way = b - a;
+    return a + Point(way.x() * fraction, way.y() * fraction);
+}
+
+}  // namespace
+
+float positiveAngle(float angle) {
+    const float wrapped = wrappedAngle(angle);
+    return wrapped < 0 ? wrapped + twoPI : wrapped;
+}
+
+float wrappedTowardsPi(float angle, float tolerance) {
+    return std::abs(std::abs(angle) - nivu::geom::PI) < tolerance ? nivu::geom::PI
+                                                                  : wrappedAngle(angle);
+}
+
+bool anglesEqual(float a, float b, float tolerance) {
+    return std::abs(a - b) < tolerance || std::abs(positiveAngle(a) - positiveAngle(b)) < tolerance;
+}
+
+float angleDistance(float a, float b, float tolerance) {
+    return waysRound(a, b, tolerance).first;
+}
+
+float longAngleDistance(float a, float b, float tolerance) {
+    return waysRound(a, b, tolerance).second;
+}
+
+float addAngle(float angle, float delta) {
+    if (positiveAngle(delta) >= twoPI)
+        delta = std::copysign(positiveAngle(positiveAngle(delta)), delta);
+    return wrappedAngle(positiveAngle(angle) + delta);
+}
+
+bool isAngleInArc(float angle, float start, float sweep) {
+    if (std::abs(sweep) >= twoPI)
+        return true;
+    const float low = wrappedAngle(sweep > 0 ? start : start + sweep);
+    const float wrapped = wrappedAngle(angle);
+    return (low > wrapped ? wrapped + twoPI : wrapped) < low + std::abs(sweep);
+}
+
+Point inTurnedFrame(const Point& point, float angle) {
+    return fromTurnedFrame(point, -angle);
+}
+
+Point fromTurnedFrame(const Point& point, float angle) {
+    nivu::Transform turn;
+    turn.rotate(angle);
+    return turn.map(point);
+}
+
+Point linesCrossing(const Point& a1, const Point& a2, const Point& b1, const Point& b2) {
+    const double ax = double{a1.x()} - a2.x(), ay = double{a1.y()} - a2.y();
+    const double bx = double{b1.x()} - b2.x(), by = double{b1.y()} - b2.y();
+    const double determinant = ax * by - ay * bx;
+    if (determinant == 0)
+        return nowhere;
+    const double a = double{a1.x()} * a2.y() - double{a1.y()} * a2.x();
+    const double b = double{b1.x()} * b2.y() - double{b1.y()} * b2.x();
+    return Point(static_cast<float>((a * bx - ax * b) / determinant),
+                 static_cast<float>((a * by - ay * b) / determinant));
+}
+
+Point nearestPointOfLine(const Point& point, const Point& a, const Point& b) {
+    return pointAtFraction(a, b, footFraction(point, a, b));
+}
+
+Point nearestPointOfSegment(const Point& point, const Point& a, const Point& b) {
+    const float fraction = footFraction(point, a, b);
+    if (fraction < 0)
+        return a;
+    return fraction > 1 ? b : pointAtFraction(a, b, fraction);
+}
+
+std::array<Point, 2> ellipseFoci(const Point& center, float orientation, float maxRadius,
+                                 float minRadius) {
+    const float reach = std::sqrt((maxRadius - minRadius) * (maxRadius + minRadius));
+    const Point way(reach * std::cos(orientation), reach * std::sin(orientation));
+    return {center + way, center - way};
+}
+
+}  // namespace kx
