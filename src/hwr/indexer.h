@@ -2,6 +2,7 @@
 
 #include "hwr/analyzer.h"
 #include "hwr/searchresult.h"
+#include "hwr/trvse/sharedcallback.h"
 
 namespace kx {
 
@@ -39,7 +40,7 @@ public:
     /// Ends what was set with this user data, unless another took its place. Afterwards no run
     /// calls anything with it any more: it waits for calls on other threads, so none of them may
     /// wait for this one.
-    virtual void removeCallbacks(void* user) = 0;
+    static void removeCallbacks(void* user);
     /// Ends the run that is going on; with `notify` it calls the callback for that.
     virtual void cancel(bool notify) = 0;
     virtual bool canceled() const = 0;
@@ -47,6 +48,10 @@ public:
     virtual void setId(const nivu::String& id) { this->id = id; }
 
 protected:
+    static SharedCallback<ProgressCallback>& indexingProgressCallback;
+    static SharedCallback<ProgressCallback>& searchProgressCallback;
+    static SharedCallback<CanceledCallback>& canceledCallback;
+
     nivu::String id;
 };
 

@@ -403,7 +403,7 @@ TEST_F(InkIndexerThreads, CallbacksComeAndGoWhileOthersIndex) {
         Indexer& other = *newIndexer().release();
         other.setIndexingProgressCallback(progress, user.get());
         std::this_thread::yield();
-        other.removeCallbacks(user.get());
+        Indexer::removeCallbacks(user.get());
         reports += user->reports;
         delete &other;
     }

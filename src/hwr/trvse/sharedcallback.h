@@ -5,6 +5,7 @@
 #include <list>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 namespace kx {
 
@@ -17,16 +18,30 @@ public:
         registration = {function, user};
     }
 
+    /// Like `set`, and waits until no other thread is in a call with the user data of before.
+    void replace(Function function, void* user) {
+        std::unique_lock lock(registrationMutex);
+        void* const before = std::exchange(registration, {function, user}).user;
+        if (before != user)
+            waitForCalls(lock, before);
+    }
+
     /// Also waits until no other thread is in a call with this user data.
     void remove(void* user) {
         std::unique_lock lock(registrationMutex);
         if (registration.user == user)
             registration = {};
-        callEnded.wait(lock, [&] {
-            return std::ranges::none_of(calls, [&](const Call& call) {
-                return call.user == user && call.thread != std::this_thread::get_id();
-            });
-        });
+        waitForCalls(lock, user);
+    }
+
+    Function function() const {
+        const std::lock_guard lock(registrationMutex);
+        return registration.function;
+    }
+
+    bool isThisThreadInCall() const {
+        const std::lock_guard lock(registrationMutex);
+        return std::ranges::find(calls, std::this_thread::get_id(), &Call::thread) != calls.end();
     }
 
     /// Calls `use(function, user)` if there is a callback. No lock is held meanwhile.
@@ -54,7 +69,15 @@ private:
         std::thread::id thread;
     };
 
-    std::mutex registrationMutex;  ///< guards the two fields below
+    void waitForCalls(std::unique_lock<std::mutex>& lock, void* user) {
+        callEnded.wait(lock, [&] {
+            return std::ranges::none_of(calls, [&](const Call& call) {
+                return call.user == user && call.thread != std::this_thread::get_id();
+            });
+        });
+    }
+
+    mutable std::mutex registrationMutex;  ///< guards the two fields below
     Registration registration;
     std::list<Call> calls;
     std::condition_variable callEnded;

@@ -48,14 +48,6 @@ private:
 
 }  // namespace
 
-// Never destroyed: runs may go on while the process exits.
-SharedCallback<Indexer::ProgressCallback>& TRVSEIndexer::indexingProgressCallback =
-    *new SharedCallback<ProgressCallback>;
-SharedCallback<Indexer::ProgressCallback>& TRVSEIndexer::searchProgressCallback =
-    *new SharedCallback<ProgressCallback>;
-SharedCallback<Indexer::CanceledCallback>& TRVSEIndexer::canceledCallback =
-    *new SharedCallback<CanceledCallback>;
-
 TRVSEIndexer::TRVSEIndexer(TRVSEEngine* engine) : mEngine(engine) {}
 
 TRVSEIndexer::~TRVSEIndexer() {
@@ -122,12 +114,6 @@ void TRVSEIndexer::setSearchProgressCallback(ProgressCallback callback, void* us
 
 void TRVSEIndexer::setCanceledCallback(CanceledCallback callback, void* user) {
     canceledCallback.set(callback, user);
-}
-
-void TRVSEIndexer::removeCallbacks(void* user) {
-    indexingProgressCallback.remove(user);
-    searchProgressCallback.remove(user);
-    canceledCallback.remove(user);
 }
 
 void TRVSEIndexer::cancel(bool notify) {

@@ -5,7 +5,6 @@
 
 #include "hwr/enginecalls.h"
 #include "hwr/indexer.h"
-#include "hwr/trvse/sharedcallback.h"
 
 namespace kx {
 
@@ -36,7 +35,6 @@ public:
     void setIndexingProgressCallback(ProgressCallback callback, void* user) override;
     void setSearchProgressCallback(ProgressCallback callback, void* user) override;
     void setCanceledCallback(CanceledCallback callback, void* user) override;
-    void removeCallbacks(void* user) override;
     void cancel(bool notify) override;
     bool canceled() const override { return mCanceled; }
 
@@ -77,10 +75,6 @@ private:
     nivu::List<SearchResult> readResults(_kxReference* finder) const;
     InkRange inkOf(const std::vector<_kxRangeElement>& range) const;
     void appendInkOf(InkRange& ink, const _kxRangeElement& element) const;
-
-    static SharedCallback<ProgressCallback>& indexingProgressCallback;
-    static SharedCallback<ProgressCallback>& searchProgressCallback;
-    static SharedCallback<CanceledCallback>& canceledCallback;
 
     TRVSEEngine* const mEngine;  ///< outlives this
     engineapi::Object mIndexer;

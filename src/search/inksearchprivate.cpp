@@ -1,0 +1,128 @@
+#include "search/inksearchprivate.h"
+
+#include "hwr/factory.h"
+
+namespace kx {
+namespace {
+
+constexpr int analyzerResourceType = 5;
+
+}  // namespace
+
+void InkSearchPrivate::end() {
+    releaseComponents();
+    Indexer::removeCallbacks(&listener);
+}
+
+void InkSearchPrivate::setConfig(const InputMethodConfig& config) {
+    if (listener.isThisThreadInCall() || (thread && thread->isCurrentThread()) || configuring)
+        return;
+    struct Configuring {
+        bool& flag;
+        ~Configuring() { flag = false; }
+    } scope{configuring = true};
+    configure(config);
+}
+
+void InkSearchPrivate::setListener(InkSearchListener* newListener) {
+    listener.replace(newListener, newListener);
+    if (!indexer)
+        return;
+    indexer->setIndexingProgressCallback(InkSearchThread::indexingProgressCallback, &listener);
+    indexer->setSearchProgressCallback(InkSearchThread::searchProgressCallback, &listener);
+    indexer->setCanceledCallback(InkSearchThread::canceledCallback, &listener);
+}
+
+void InkSearchPrivate::run(const std::function<void(InkSearchThread&)>& post) {
+    if (!thread || thread->isCurrentThread())
+        return;
+    const std::lock_guard turn(turnMutex);
+    thread->startThread();  // `configured` may be the caller
+    post(*thread);
+    thread->waitIdle();
+}
+
+void InkSearchPrivate::cancel() {
+    if (thread)
+        thread->cancel();
+}
+
+void InkSearchPrivate::configure(const InputMethodConfig& config) {
+    releaseComponents();
+    clearError();
+    joinedEngine = engineFactory.createEngine();
+    if (!joinedEngine)
+        return notifyConfigured(Error::EngineNotInitialized);
+    if (const nivu::List<nivu::String> missing = config.missingResources(); !missing.isEmpty())
+        notifyConfigured(Error::ResourceNotLoaded, missing[0]);
+
+    indexer.reset(engineFactory.engine()->createHandwritingIndexer());
+    if (!indexer->init())
+        notifyConfigured(Error::EngineNotInitialized);  // a stored index can still be searched
+    nivu::String culprit;
+    if (const Error failure = attachResources(config, culprit); failure != Error::None)
+        return notifyConfigured(failure, culprit);
+
+    thread = std::make_unique<InkSearchThread>(nivu::String(), indexer.get(), listener);
+    notifyConfigured(Error::None);
+    thread->startThread();
+}
+
+InputMethod::Error InkSearchPrivate::attachResources(const InputMethodConfig& config,
+                                                     nivu::String& culprit) {
+    Engine& engine = *engineFactory.engine();
+    const std::lock_guard lock(engineFactory.resourcesMutex());
+    nivu::TRVResource* forAnalyzer = nullptr;
+    for (const nivu::String& path : config.resources()) {
+        nivu::TRVResource* const resource = engine.loadResourceFromFile(path);
+        if (!resource) {
+            culprit = path;
+            return Error::ResourceNotLoaded;
+        }
+        if (engine.getResourceType(*resource) == analyzerResourceType)
+            forAnalyzer = resource;
+        else
+            indexer->attachResource(resource);
+    }
+    if (!forAnalyzer)
+        return Error::None;
+
+    analyzer.reset(engine.createAnalyzer());
+    analyzer->setCoordinateResolution(config.coordinateResolution());
+    if (!analyzer->init())
+        return Error::EngineNotInitialized;
+    analyzer->attachResource(forAnalyzer);
+    indexer->attachAnalyzer(analyzer.get());
+    return Error::None;
+}
+
+void InkSearchPrivate::releaseComponents() {
+    if (thread)
+        thread->endThread();  // its last callbacks may still ask for `thread`
+    thread.reset();
+    indexer.reset();
+    analyzer.reset();
+    if (std::exchange(joinedEngine, false))
+        engineFactory.releaseEngine();
+}
+
+void InkSearchPrivate::notifyConfigured(Error outcome, const nivu::String& text) {
+    if (error != Error::None)
+        return;
+    setError(outcome, text);
+    // Not as a shared call: a search from in here may bring a callback that replaces the listener,
+    // which would wait for this one.
+    if (InkSearchListener* const current = getListener())
+        current->configured(owner, outcome);
+}
+
+void InkSearchPrivate::setError(Error newError, const nivu::String& text) {
+    error = newError;
+    errorMessage = text;
+}
+
+void InkSearchPrivate::clearError() {
+    setError(Error::None, {});
+}
+
+}  // namespace kx
