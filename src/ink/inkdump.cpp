@@ -173,19 +173,6 @@ nivu::String tagText(const InkTag& tag, const InkRange& recognised) {
     return tag.range() == recognised ? name : name.toLower();
 }
 
-/// The text with single blanks, cut where it does not fit.
-template <std::size_t size>
-void copyText(std::string text, char (&buffer)[size]) {
-    const auto areBlanks = [](char a, char b) { return a == ' ' && b == ' '; };
-    text.erase(std::unique(text.begin(), text.end(), areBlanks), text.end());
-    std::size_t length = std::min(text.size(), size - 1);
-    const auto isInsideCharacter = [&text](std::size_t at) { return (text[at] & 0xC0) == 0x80; };
-    while (length > 0 && length < text.size() && isInsideCharacter(length))
-        --length;
-    std::memcpy(buffer, text.data(), length);
-    buffer[length] = 0;
-}
-
 }  // namespace
 
 std::ostream& operator<<(std::ostream& stream, const InkLayout& layout) {
@@ -289,12 +276,23 @@ std::ostream& operator<<(std::ostream& stream, const InkField& field) {
     return stream;
 }
 
+void setDebuggerText(DebuggerText& buffer, std::string text) {
+    const auto areBlanks = [](char a, char b) { return a == ' ' && b == ' '; };
+    text.erase(std::unique(text.begin(), text.end(), areBlanks), text.end());
+    std::size_t length = std::min(text.size(), sizeof buffer - 1);
+    const auto isInsideCharacter = [&text](std::size_t at) { return (text[at] & 0xC0) == 0x80; };
+    while (length > 0 && length < text.size() && isInsideCharacter(length))
+        --length;
+    std::memcpy(buffer, text.data(), length);
+    buffer[length] = 0;
+}
+
 template <class T>
 const char* dbT(const T& value) {
-    static char buffer[1024];
+    static DebuggerText buffer;
     std::ostringstream stream;
     stream << value << ' ';
-    copyText(stream.str(), buffer);
+    setDebuggerText(buffer, stream.str());
     return buffer;
 }
 

@@ -25,6 +25,10 @@ std::ostream& operator<<(std::ostream& stream, const Candidate& candidate);
 std::ostream& operator<<(std::ostream& stream, const Segment& segment);
 std::ostream& operator<<(std::ostream& stream, const InkField& field);
 
+using DebuggerText = char[1024];
+/// Runs of blanks become one blank; what does not fit is cut between two characters.
+void setDebuggerText(DebuggerText& buffer, std::string text);
+
 /// The value's text for a debugger, in a buffer that the next call for the type overwrites.
 template <class T>
 const char* dbT(const T& value);

@@ -2,6 +2,8 @@
 
 // What constraints and their factories measure alike. Angles are in radians.
 
+#include <cmath>
+
 #include "im/sketch/items/intersection.h"
 #include "im/sketch/items/item.h"
 
@@ -16,6 +18,14 @@ inline bool isDetected(float score) {
     return score > 0.5f;
 }
 
+/// False for none.
+bool isLine(const BridgePtr& bridge);
+/// The point's locus when it has just one and that is a line; else null.
+const Intersection* onlyLineOf(const SketchPoint& point);
+
+inline bool isRightAngle(float angle) {
+    return std::abs(angle - nivu::geom::halfPI) < Item::SlopePrecision;
+}
 inline float halfTurns(int count) {
     return static_cast<float>(count) * nivu::geom::PI;
 }
