@@ -23,6 +23,7 @@ struct Reference;
 struct Object {
     std::string className;  ///< of a class object its own name
     Reference* handle;      ///< what tests and method bodies hold
+    std::string bytes{};    ///< of a byte array
 };
 
 enum class Kind { Handle, Local, Global };
@@ -41,7 +42,7 @@ struct Reference : _jclass {
     bool alive = true;
 };
 
-struct StaticMethod {
+struct KnownMethod {
     std::string name;  ///< with class and signature
     FakeJava::Method body;
 };
@@ -52,7 +53,7 @@ struct VM : JavaVM {
     bool refusesFrames = false;
     std::map<std::thread::id, Thread> threads;
     std::map<std::string, Object*> classes;
-    std::deque<StaticMethod> methods;
+    std::deque<KnownMethod> methods;
     std::deque<Object> objects;
     std::deque<Reference> references;  ///< the dead ones too, to tell them when they are used
     std::vector<std::string> calls;
@@ -173,6 +174,10 @@ void addReferenceFunctions(JNINativeInterface_& table) {
         Call call(env, "NewGlobalRef");
         return call.newReference(call.objectOf(object), Kind::Global);
     };
+    table.NewLocalRef = [](JNIEnv* env, jobject object) -> jobject {
+        Call call(env, "NewLocalRef");
+        return call.newReference(call.objectOf(object), Kind::Local);
+    };
     table.DeleteGlobalRef = [](JNIEnv* env, jobject reference) {
         Call(env, "DeleteGlobalRef", Call::Allowed).deleteReference(reference, Kind::Global);
     };
@@ -225,18 +230,48 @@ void addExceptionFunctions(JNINativeInterface_& table) {
     };
 }
 
-/// Runs the method on the arguments that its signature announces.
-jvalue callStatic(JNIEnv* env, jmethodID id, va_list arguments) {
-    const auto& method = *reinterpret_cast<const StaticMethod*>(id);
+void addArrayFunctions(JNINativeInterface_& table) {
+    table.NewByteArray = [](JNIEnv* env, jsize count) {
+        Call call(env, "NewByteArray");
+        Object* const array = call.vm.addObject("[B");
+        array->bytes.resize(static_cast<size_t>(count));
+        const jobject reference = call.newReference(array, Kind::Local);
+        return static_cast<jbyteArray>(reference);
+    };
+    table.GetArrayLength = [](JNIEnv* env, jarray array) {
+        return static_cast<jsize>(Call(env, "GetArrayLength").objectOf(array)->bytes.size());
+    };
+    table.GetByteArrayRegion = [](JNIEnv* env, jbyteArray array, jsize start, jsize count,
+                                  jbyte* to) {
+        const Call call(env, "GetByteArrayRegion");
+        std::copy_n(call.objectOf(array)->bytes.begin() + start, count, to);
+    };
+    table.SetByteArrayRegion = [](JNIEnv* env, jbyteArray array, jsize start, jsize count,
+                                  const jbyte* from) {
+        const Call call(env, "SetByteArrayRegion");
+        std::copy_n(from, count, call.objectOf(array)->bytes.begin() + start);
+    };
+}
+
+/// Runs the method on the arguments that its signature announces; `self` is null for a static one.
+jvalue run(JNIEnv* env, jobject self, jmethodID id, va_list arguments) {
+    const auto& method = *reinterpret_cast<const KnownMethod*>(id);
     std::vector<jvalue> values;
     {
         const Call call(env, method.name);
+        if (self)
+            values.push_back({.l = call.objectOf(self)->handle});
         for (size_t i = method.name.find('(') + 1; method.name[i] != ')'; ++i) {
-            jvalue value{};
-            if (method.name[i] == 'L') {
+            const char type = method.name[i];
+            jvalue value{.j = 0};
+            if (type == 'L' || type == '[') {
                 if (const Object* object = call.objectOf(va_arg(arguments, jobject)))
                     value.l = object->handle;
-                i = method.name.find(';', i);
+                i = type == 'L' ? method.name.find(';', i) : i + 1;
+            } else if (type == 'J') {
+                value.j = va_arg(arguments, jlong);
+            } else if (type == 'F') {
+                value.f = static_cast<jfloat>(va_arg(arguments, double));
             } else {
                 value.i = va_arg(arguments, jint);
             }
@@ -246,32 +281,56 @@ jvalue callStatic(JNIEnv* env, jmethodID id, va_list arguments) {
     return method.body(values);
 }
 
+/// A local reference to what a method's body has given.
+jobject returned(JNIEnv* env, jobject result) {
+    if (!result)
+        return nullptr;
+    VM& vm = vmOf(javaVM);
+    std::lock_guard<std::mutex> lock(vm.mutex);
+    return vm.newReference(static_cast<Reference*>(result)->object, Kind::Local,
+                           *static_cast<Thread*>(env));
+}
+
+jmethodID findMethod(const Call& call, jclass type, const char* name, const char* signature) {
+    const std::string wanted = call.objectOf(type)->className + '.' + name + signature;
+    for (KnownMethod& method : call.vm.methods)
+        if (method.name == wanted)
+            return reinterpret_cast<jmethodID>(&method);
+    call.thread.pendingException = "java/lang/NoSuchMethodError: " + wanted;
+    return nullptr;
+}
+
 void addMethodFunctions(JNINativeInterface_& table) {
     table.GetStaticMethodID = [](JNIEnv* env, jclass type, const char* name,
                                  const char* signature) {
-        const Call call(env, std::string("GetStaticMethodID ") + name);
-        const std::string wanted = call.objectOf(type)->className + '.' + name + signature;
-        for (StaticMethod& method : call.vm.methods)
-            if (method.name == wanted)
-                return reinterpret_cast<jmethodID>(&method);
-        call.thread.pendingException = "java/lang/NoSuchMethodError: " + wanted;
-        return jmethodID();
+        return findMethod({env, std::string("GetStaticMethodID ") + name}, type, name, signature);
     };
     table.CallStaticVoidMethodV = [](JNIEnv* env, jclass, jmethodID id, va_list arguments) {
-        callStatic(env, id, arguments);
+        run(env, nullptr, id, arguments);
     };
     table.CallStaticIntMethodV = [](JNIEnv* env, jclass, jmethodID id, va_list arguments) {
-        return callStatic(env, id, arguments).i;
+        return run(env, nullptr, id, arguments).i;
     };
-    table.CallStaticObjectMethodV = [](JNIEnv* env, jclass, jmethodID id,
-                                       va_list arguments) -> jobject {
-        const jobject result = callStatic(env, id, arguments).l;
-        if (!result)
-            return nullptr;
-        VM& vm = vmOf(javaVM);
-        std::lock_guard<std::mutex> lock(vm.mutex);
-        return vm.newReference(static_cast<Reference*>(result)->object, Kind::Local,
-                               *static_cast<Thread*>(env));
+    table.CallStaticObjectMethodV = [](JNIEnv* env, jclass, jmethodID id, va_list arguments) {
+        return returned(env, run(env, nullptr, id, arguments).l);
+    };
+
+    table.GetMethodID = [](JNIEnv* env, jclass type, const char* name, const char* signature) {
+        return findMethod({env, std::string("GetMethodID ") + name}, type, name, signature);
+    };
+    table.CallVoidMethodV = [](JNIEnv* env, jobject self, jmethodID id, va_list arguments) {
+        run(env, self, id, arguments);
+    };
+    table.CallObjectMethodV = [](JNIEnv* env, jobject self, jmethodID id, va_list arguments) {
+        return returned(env, run(env, self, id, arguments).l);
+    };
+    table.NewObjectV = [](JNIEnv* env, jclass type, jmethodID id, va_list arguments) {
+        const jobject made = [&] {
+            const Call call(env, "NewObject");
+            return call.vm.addObject(call.objectOf(type)->className)->handle;
+        }();
+        run(env, made, id, arguments);
+        return returned(env, made);
     };
 }
 
@@ -280,6 +339,7 @@ const JNINativeInterface_& environmentFunctions() {
         auto made = tableOfUnknownFunctions<JNINativeInterface_>();
         addReferenceFunctions(made);
         addExceptionFunctions(made);
+        addArrayFunctions(made);
         addMethodFunctions(made);
         return made;
     }();
@@ -357,9 +417,31 @@ void FakeJava::addStaticMethod(const std::string& className, const std::string& 
     state->methods.push_back({className + '.' + name + signature, std::move(body)});
 }
 
+void FakeJava::addMethod(const std::string& className, const std::string& name,
+                         const std::string& signature, Method body) {
+    addStaticMethod(className, name, signature, std::move(body));  // they differ in the call
+}
+
 jobject FakeJava::newObject(const std::string& className) {
     std::lock_guard<std::mutex> lock(state->mutex);
     return state->addObject(className)->handle;
+}
+
+jobject FakeJava::newByteArray(const std::string& bytes) {
+    std::lock_guard<std::mutex> lock(state->mutex);
+    Object* const array = state->addObject("[B");
+    array->bytes = bytes;
+    return array->handle;
+}
+
+std::string FakeJava::bytesOf(jobject array) const {
+    std::lock_guard<std::mutex> lock(state->mutex);
+    return static_cast<Reference*>(array)->object->bytes;
+}
+
+void FakeJava::raise(const std::string& exception) {
+    std::lock_guard<std::mutex> lock(state->mutex);
+    state->threads[std::this_thread::get_id()].pendingException = exception;
 }
 
 void FakeJava::refuseThreads() {

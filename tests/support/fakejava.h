@@ -24,11 +24,19 @@ public:
     FakeJava& operator=(const FakeJava&) = delete;
 
     void addClass(const std::string& name);
-    /// Adds the class as well. The signature may hold ints and objects.
+    /// Adds the class as well.
     void addStaticMethod(const std::string& className, const std::string& name,
                          const std::string& signature, Method body);
+    /// The same for a method of objects of just this class, or for the constructor "<init>". The
+    /// body gets the object before the arguments.
+    void addMethod(const std::string& className, const std::string& name,
+                   const std::string& signature, Method body);
     /// An object that lives as long as this VM.
     jobject newObject(const std::string& className);
+    jobject newByteArray(const std::string& bytes);
+    std::string bytesOf(jobject array) const;
+    /// For a method's body: it ends with this exception, given as "class: message".
+    void raise(const std::string& exception);
 
     void refuseThreads();
     void refuseFrames();

@@ -1,0 +1,120 @@
+// Live handwriting: the input method, and its two kinds for text.
+
+%{
+#include "hwr/factory.h"
+#include "im/cursive/cursiveinputmethod.h"
+#include "im/isolated/isolatedinputmethod.h"
+#include "jni/proxylistener.h"
+#include "jni/proxyuserparams.h"
+%}
+
+/// How every kind of input method is made and deleted.
+%define %inputMethodLife(NAME)
+NAME();
+NAME(const nivu::String &name);
+NAME(const NAME &other);
+%extend { ~NAME() { jni::deleteInputMethod($self); } }
+%enddef
+
+%listener(kx::InputMethodListener)
+%valuesSpelledKx
+
+namespace kx {
+
+class InputMethod {
+public:
+    %enumeration(kx::InputMethod, Error,
+        None = 0, EngineNotLoaded = 1, EngineNotInitialized = 2, NotConfigured = 4,
+        UnsuitableConfiguration = 5, ResourceNotLoaded = 6, MissingAlphabetKnowledge = 7,
+        UnsuitableAlphabetKnowledge = 8, MalformedInput = 9, ThreadNotStarted = 10)
+    %enumeration(kx::InputMethod, Gesture,
+        Space = 1, Backspace = 2, Return = 4, SingleTap = 8, Insert = 16, Join = 32, Erase = 64,
+        Selection = 128, Overwrite = 256, Underline = 1024, Junction = 2048, Perpendicular = 4096,
+        Parallel = 8192, Length = 16384, Angle = 32768, All = 65535)
+    %enumeration(kx::InputMethod, GestureType,
+        NotAGesture = 0, StrikeThrough = 1, ScratchOut = 2, VerticalCut = 4, VerticalCut2 = 8,
+        JoinLink = 16, Selection = 32, Overwrite = 64, PigTail = 128, Backspace = 256, Space = 512,
+        Return = 1024, Underline = 2048, Junction = 4096, Perpendicular = 8192, Parallel = 16384,
+        Length = 32768, Angle = 65536)
+
+    %inputMethodLife(InputMethod)
+
+    %extend {
+        void setListener(jobject javaSelf, kx::InputMethodListener *listener, jobject javaListener) {
+            jni::setListener(*$self, javaSelf, listener, javaListener);
+        }
+        void setConfig(const kx::InputMethodConfig &config) { jni::setConfig(*$self, config); }
+    }
+    kx::InputMethodConfig config() const;
+    nivu::String name() const;
+
+    void penDown();
+    void penMove(const nivu::Point &point);
+    void penUp();
+    %extend {
+        void penUpWithUserParams(int userParamsId, kx::InkItemUserParamsListener *listener,
+                                 jobject javaListener) {
+            const auto userParams = jni::userParamsOfId(userParamsId);
+            $self->penUp(userParams, jni::proxyOf(listener, javaListener));
+        }
+    }
+    void penAbort();
+    void addStroke(const kx::InkItem &stroke);
+    void addStrokes(const nivu::List<kx::InkItem> &strokes);
+    void setFlowMarker(int marker);
+    void setField(const kx::InkField &field);
+    kx::InkField field() const;
+    bool contains(const nivu::Point &point) const;
+    void waitIdle();
+    void waitReco();
+
+    void enableGestures(int gestures);
+    void disableGestures(int gestures);
+    %extend { int gestureSet() const { return $self->gestureSet().word(); } }
+    GestureType gestureType() const;
+    nivu::List<kx::InkItem> gestureStrokes() const;
+    static nivu::String gestureName(Gesture gesture);
+    static nivu::String gestureTypeName(GestureType type);
+
+    bool failed() const;
+    Error errorCode() const;
+    nivu::String errorString() const;
+    static nivu::String errorCodeToString(Error error);
+
+    InkField defaultSpaceGesture(const InkField &field);
+    InkField defaultBackspaceGesture(const InkField &field);
+    InkField defaultReturnGesture(const InkField &field, const InkLocation &location);
+    InkField defaultSingleTapGesture(const InkField &field, const InkLocation &location);
+    InkField defaultInsertGesture(const InkField &field, const InkLocation &location,
+                                  bool moveText = preset);
+    InkField defaultJoinGesture(const InkField &field, const InkLocation &location,
+                                float margin = preset);
+    InkField defaultEraseGesture(const InkField &field, const InkRange &range,
+                                 bool moveText = preset);
+    InkField defaultOverwriteGesture(const InkField &field, const InkRange &range);
+    InkField defaultSelectionGesture(const InkField &field, const InkRange &range);
+    InkField defaultUnderlineGesture(const InkField &field, const InkRange &range);
+    InkField defaultJunctionGesture(const InkField &field, const InkRange &range);
+    InkField defaultPerpendicularGesture(const InkField &field, const InkRange &range);
+    InkField defaultParallelGesture(const InkField &field, const InkRange &range);
+    InkField defaultAngleGesture(const InkField &field, const InkRange &range);
+    InkField defaultLengthEqualityGesture(const InkField &field, const InkRange &range);
+};
+
+class CursiveInputMethod : public InputMethod {
+public:
+    %inputMethodLife(CursiveInputMethod)
+};
+
+class IsolatedInputMethod : public InputMethod {
+public:
+    %inputMethodLife(IsolatedInputMethod)
+};
+
+}  // namespace kx
+
+%valuesSpelledNivu
+
+%inline %{
+static void releaseEngine() { kx::StaticEngineFactory::releaseEngine(); }
+%}

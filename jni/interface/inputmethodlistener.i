@@ -1,0 +1,63 @@
+// The base of the application's listeners. Its methods do what an input method does without a
+// listener, so a gesture that is not overridden does its edit.
+
+%{
+#include "jni/proxylistener.h"
+
+using PlainListener = jni::PlainInputMethodListener;
+%}
+
+%nullText(kx::InputMethod *edited, "kx::InputMethod const & reference is null")
+
+%define %gesture(NAME)
+void NAME(kx::InputMethod *edited) { PlainListener::shared().NAME(edited); }
+%enddef
+%define %gestureAt(NAME)
+void NAME(kx::InputMethod *edited, const kx::InkLocation &location) {
+    PlainListener::shared().NAME(edited, location);
+}
+%enddef
+%define %gestureOver(NAME)
+void NAME(kx::InputMethod *edited, const kx::InkRange &range) {
+    PlainListener::shared().NAME(edited, range);
+}
+%enddef
+
+namespace kx {
+
+class InputMethodListener {
+public:
+    %extend {
+        InputMethodListener() { return new PlainListener; }
+        InputMethodListener(const kx::InputMethodListener &other) { return new PlainListener; }
+        ~InputMethodListener() { delete static_cast<PlainListener *>($self); }
+
+        void configured(kx::InputMethod *inputMethod, kx::InputMethod::Error error) {
+            PlainListener::shared().configured(inputMethod, error);
+        }
+        %gesture(spaceGesture)
+        %gesture(backspaceGesture)
+        %gestureAt(returnGesture)
+        %gestureAt(singleTapGesture)
+        %gestureAt(insertGesture)
+        %gestureAt(joinGesture)
+        %gestureOver(eraseGesture)
+        %gestureOver(overwriteGesture)
+        %gestureOver(selectionGesture)
+        %gestureOver(underlineGesture)
+        %gestureOver(junctionGesture)
+        %gestureOver(perpendicularGesture)
+        %gestureOver(angleGesture)
+        %gestureOver(parallelGesture)
+        %gestureOver(lengthGesture)
+        void progress(kx::InputMethod *inputMethod, int done, int total) {
+            PlainListener::shared().progress(inputMethod, done, total);
+        }
+        void update(kx::InputMethod *inputMethod) { PlainListener::shared().update(inputMethod); }
+        void flowSync(kx::InputMethod *inputMethod, int marker) {
+            PlainListener::shared().flowSync(inputMethod, marker);
+        }
+    }
+};
+
+}  // namespace kx

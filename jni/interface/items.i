@@ -1,0 +1,77 @@
+// One item of ink.
+
+%{
+#include "ink/inkitem.h"
+#include "jni/proxyuserparams.h"
+%}
+
+%listener(kx::InkItemUserParamsListener)
+%valuesSpelledKx
+
+namespace kx {
+
+class InkItem {
+public:
+    %enumeration(kx::InkItem, Type,
+        FlowMarker = 0, GuideBox = 1, CharBox = 2, StringHolder = 3, Stroke = 4, Dot = 5, Line = 6,
+        Arc = 7, Constraint = 8)
+
+    InkItem();
+    InkItem(const InkItem &other);
+    static InkItem createFlowMarker(int number, const nivu::TimeStamp &timeStamp);
+    static InkItem createFlowMarker(int number);
+    static InkItem createStringHolder(unsigned int characters, const nivu::TimeStamp &timeStamp);
+    static InkItem createStringHolder(unsigned int characters);
+    static InkItem createCharBox(const nivu::Rect &box, const nivu::TimeStamp &timeStamp);
+    static InkItem createCharBox(const nivu::Rect &box);
+    static InkItem createGuideBox(const nivu::Rect &box, const nivu::TimeStamp &timeStamp);
+    static InkItem createGuideBox(const nivu::Rect &box);
+    static InkItem createStroke(const nivu::Path &path, const nivu::TimeStamp &start,
+                                const nivu::TimeStamp &end);
+    static InkItem createStroke(const nivu::Path &path, const nivu::TimeStamp &timeStamp);
+    static InkItem createStroke(const nivu::Path &path);
+
+    Type type() const;
+    void setType(Type type);
+    bool is(Type type) const;
+    nivu::TimeStamp timeStamp() const;
+    nivu::TimeStamp timeStampAt(int point) const;
+    void setTimeStamp(const nivu::TimeStamp &timeStamp);
+    unsigned int duration() const;
+    void setDuration(unsigned int milliseconds);
+    nivu::Path path() const;
+    void setPath(const nivu::Path &path);
+    int length() const;
+    bool isEmpty() const;
+    int flowMarker() const;
+
+    nivu::Point barycenter() const;
+    static nivu::Point barycenter(const nivu::Path &path);
+    nivu::Rect boundingRect() const;
+    static nivu::Rect boundingRect(const nivu::List<kx::InkItem> &items);
+    static nivu::Rect boundingRect(const nivu::Path &path);
+    InkItem mapped(const nivu::Transform &transform) const;
+    InkItem simplified(const kx::IntegerRange &range) const;
+
+    kx::InkItemUserParamsListener *userParamsListener() const;
+    %extend {
+        int getUserParams() const { return jni::userParamsId(*$self); }
+        void setUserParams(int userParamsId, kx::InkItemUserParamsListener *listener,
+                           jobject javaListener) {
+            const auto userParams = jni::userParamsOfId(userParamsId);
+            $self->setUserParams(userParams, jni::proxyOf(listener, javaListener));
+        }
+        bool updateUserParametersListener(kx::InkItemUserParamsListener *listener,
+                                          jobject javaListener) {
+            return !listener || $self->updateUserParamsListener(jni::proxyOf(listener, javaListener));
+        }
+    }
+
+    int hashCode() const;
+    %equality(kx::InkItem)
+    %order(kx::InkItem)
+};
+
+}  // namespace kx
+
+%valuesSpelledNivu

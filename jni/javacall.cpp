@@ -1,0 +1,131 @@
+#include "jni/javacall.h"
+
+#include <android/log.h>
+
+#include "jni/conversions.h"
+#include "jni/javaexception.h"
+
+namespace jni {
+
+namespace {
+
+constinit thread_local const JavaCall* innermostCallback = nullptr;
+
+}  // namespace
+
+void report(const std::string& text) {
+    constexpr int debugPriority = 3;
+    __android_log_write(debugPriority, "JNI", text.c_str());
+}
+
+bool NativeCall::raiseKept() {
+    if (!kept)
+        return false;
+    env->ExceptionClear();
+    env->Throw(static_cast<jthrowable>(kept));
+    env->DeleteGlobalRef(std::exchange(kept, nullptr));
+    return true;
+}
+
+void NativeCall::raiseCaught() {
+    if (!raiseKept())
+        raiseCaughtException(env);
+}
+
+bool JavaClass::load(JNIEnv* env) {
+    if (kept)
+        return true;
+    const jclass found = env->FindClass(name);
+    const auto global = static_cast<jclass>(found ? env->NewGlobalRef(found) : nullptr);
+    jclass none = nullptr;
+    if (global && !kept.compare_exchange_strong(none, global))
+        env->DeleteGlobalRef(global);
+    return global;
+}
+
+JavaCall::JavaCall(const void* owner, NativeCall* caller)
+    : LocalRefHelper(true),
+      owner(owner),
+      caller(caller),
+      outer(std::exchange(innermostCallback, this)) {}
+
+JavaCall::~JavaCall() {
+    if (env)
+        failed();
+    innermostCallback = outer;
+}
+
+bool JavaCall::isInCallbackOf(const void* owner) {
+    for (const JavaCall* call = innermostCallback; owner && call; call = call->outer)
+        if (call->owner == owner)
+            return true;
+    return false;
+}
+
+bool JavaCall::hasEnvironment(const char* operation) const {
+    if (!env)
+        report(std::string("Cannot get java VM environment :::: ") + operation + " ::::\n");
+    return env;
+}
+
+bool JavaCall::failed() {
+    if (!env->ExceptionCheck())
+        return false;
+    const jobject exception = env->ExceptionOccurred();
+    env->ExceptionClear();
+    if (caller && !caller->kept)
+        caller->kept = env->NewGlobalRef(exception);
+    else
+        report("A Java callback has thrown " + describe(exception) + "\n");
+    env->DeleteLocalRef(exception);
+    return true;
+}
+
+jmethodID JavaCall::method(jclass type, const char* name, const char* signature) {
+    const jmethodID found = type ? env->GetMethodID(type, name, signature) : nullptr;
+    if (!found)
+        failed();
+    return found;
+}
+
+jmethodID JavaCall::handleConstructor(const JavaClass& type) {
+    return method(type.get(), "<init>", "(JZ)V");
+}
+
+std::string JavaCall::describe(jobject exception) {
+    const LocalRefHelper frame(env, true);
+    const jmethodID toString =
+        env->GetMethodID(env->GetObjectClass(exception), "toString", "()Ljava/lang/String;");
+    const jobject text = toString ? env->CallObjectMethod(exception, toString) : nullptr;
+    JavaChars characters;
+    const bool described =
+        !env->ExceptionCheck() && text && characters.take(env, static_cast<jstring>(text));
+    env->ExceptionClear();
+    return described ? characters.get() : "an exception";
+}
+
+JavaPeers::Objects JavaPeers::hold(JNIEnv* env, Objects objects) {
+    const auto global = [env](jobject object) {
+        return object ? env->NewGlobalRef(object) : nullptr;
+    };
+    const Objects made{global(objects.owner), global(objects.listener)};
+    Objects before;
+    {
+        const std::lock_guard lock(heldMutex);
+        before = std::exchange(held, made);
+    }
+    for (const jobject reference : {before.owner, before.listener})
+        if (reference)
+            env->DeleteGlobalRef(reference);
+    return made;
+}
+
+JavaPeers::Objects JavaPeers::borrow(const JavaCall& call) const {
+    const auto local = [&call](jobject object) {
+        return object ? call.env->NewLocalRef(object) : nullptr;
+    };
+    const std::lock_guard lock(heldMutex);
+    return {local(held.owner), local(held.listener)};
+}
+
+}  // namespace jni

@@ -1,0 +1,11 @@
+import com.quentacore.*;
+
+/** A program that returns from main while its workers are idle or busy. It must end, and well. */
+public final class LeftRunning {
+    public static void main(String[] arguments) {
+        Pen.Ink ink = Pen.write(Pen.CURSIVE, "write hello dear world").get(0);
+        ink.drawAndWait(Pen.cursive(new InputMethodListener()));
+        ink.draw(Pen.cursive(new InputMethodListener()));
+        ink.draw(Pen.cursive(null));
+    }
+}

@@ -1,0 +1,172 @@
+import static org.junit.Assert.*;
+
+import com.quentacore.*;
+import java.lang.reflect.*;
+import java.nio.file.Files;
+import java.nio.file.Paths;
+import java.util.*;
+import org.junit.After;
+import org.junit.Test;
+
+/** Every native of natives.txt exists, links, is called, and checks its arguments. */
+public class NativesTest {
+    /** What the samples make a native throw. */
+    private static final String[][] expectedExceptions = {
+        {"Segment_getUserParams", "kx::Segment character index InkItem type is not valid"},
+    };
+
+    private final Map<String, Method> natives = new TreeMap<>();
+    private final List<String> contract;
+    private final List<String> faults = new ArrayList<>();
+
+    public NativesTest() throws Exception {
+        for (Method method : quentacoreJNI.class.getDeclaredMethods()) {
+            assertNull(method.getName(), natives.put(method.getName(), method));
+        }
+        contract = Files.readAllLines(Paths.get(System.getProperty("quenta.sources"), "natives.txt"));
+    }
+
+    @After
+    public void noFaults() {
+        Log.disable();
+        Log.disableSerialization();
+        assertTrue(String.join("\n", faults), faults.isEmpty());
+    }
+
+    @Test
+    public void theDeclarationsAndTheExportsAreTheContract() {
+        compare("declared", natives.keySet());
+        String prefix = "Java_com_quentacore_quentacoreJNI_";
+        Set<String> exported = new TreeSet<>();
+        for (String line : Pen.run("", System.getProperty("quenta.nm"), "-D", "--defined-only",
+                Pen.BUILD + "/lib/libQuentaCore.so")) {
+            String symbol = line.substring(line.lastIndexOf(' ') + 1);
+            if (symbol.startsWith(prefix)) {
+                exported.add(symbol.substring(prefix.length()).replace("_1", "_"));
+            }
+        }
+        compare("exported", exported);
+    }
+
+    @Test
+    public void eachNativeRunsOnLiveObjects() throws Exception {
+        for (String name : contract) {
+            Call call = new Call(natives.get(name));
+            String expected = Arrays.stream(expectedExceptions).filter(row -> name.matches(row[0]))
+                    .map(row -> row[1]).findFirst().orElse(NullTexts.TAKEN);
+            expect(name, expected, call.outcome(RuntimeException.class));
+            if (name.endsWith("_SWIGUpcast")) {
+                assertEquals(name, call.arguments[0], call.result);
+            }
+        }
+    }
+
+    @Test
+    public void eachNativeChecksItsObjectsAndArrays() throws Exception {
+        for (String name : contract) {
+            Method method = natives.get(name);
+            if (takesBareHandle(name)) {
+                method.invoke(null, 0L);
+                continue;
+            }
+            List<Class<?>> types = Arrays.asList(method.getParameterTypes());
+            for (int i = 0; i < types.size(); i++) {
+                Class<?> type = types.get(i);
+                if (type.isPrimitive()) {
+                    continue;
+                }
+                Call call = new Call(method);
+                call.arguments[i] = null;
+                if (isWrapped(type)) {
+                    call.arguments[i - 1] = 0L;
+                }
+                int nth = Collections.frequency(types.subList(0, i + 1), type);
+                expect(name + " without " + type.getSimpleName() + "#" + nth,
+                        NullTexts.of(name, type.getSimpleName(), nth),
+                        call.outcome(NullPointerException.class));
+            }
+        }
+    }
+
+    private void compare(String how, Set<String> found) {
+        contract.stream().filter(name -> !found.contains(name))
+                .forEach(name -> faults.add(name + " is not " + how));
+        found.stream().filter(name -> !contract.contains(name))
+                .forEach(name -> faults.add(name + " is " + how + " but not listed"));
+        assertEquals("names listed twice", new HashSet<>(contract).size(), contract.size());
+    }
+
+    private void expect(String what, String expected, String outcome) {
+        if (!expected.equals(outcome)) {
+            faults.add(what + ": \"" + outcome + "\" in place of \"" + expected + "\"");
+        }
+    }
+
+    private static boolean takesBareHandle(String name) {
+        return name.startsWith("delete_") || name.endsWith("_SWIGUpcast");
+    }
+
+    private static boolean isWrapped(Class<?> type) {
+        return type.getName().startsWith("com.quentacore.");
+    }
+
+    private static long handleOf(Class<?> type, Object object) throws Exception {
+        return (Long) type.getMethod("getCPtr", type).invoke(null, object);
+    }
+
+    /** One call of a native, with new samples for all its arguments. */
+    private static final class Call {
+        final Method method;
+        final Object[] arguments;
+        final List<Object> samples = new ArrayList<>();
+        Object result;
+
+        Call(Method method) throws Exception {
+            this.method = method;
+            Class<?>[] types = method.getParameterTypes();
+            arguments = new Object[types.length];
+            if (takesBareHandle(method.getName())) {
+                arguments[0] = bareHandle(method.getName());
+                return;
+            }
+            for (int i = 0; i < types.length; i++) {
+                arguments[i] = Samples.of(types[i]);
+                samples.add(arguments[i]);
+                if (isWrapped(types[i])) {
+                    arguments[i - 1] = handleOf(types[i], arguments[i]);
+                }
+            }
+        }
+
+        private long bareHandle(String name) throws Exception {
+            Class<?> type = Class.forName("com.quentacore." + name.replaceAll("^delete_|_SWIG.*", ""));
+            Object sample = Samples.of(type);
+            samples.add(sample);
+            long handle = handleOf(type, sample);
+            if (name.startsWith("delete_")) {
+                Method forget = type.getDeclaredMethod("forget");
+                forget.setAccessible(true);
+                forget.invoke(sample);
+            }
+            return handle;
+        }
+
+        /** The message of an exception of this class, all of any other, or that there was none. */
+        String outcome(Class<? extends Throwable> expected) throws Exception {
+            try {
+                result = method.invoke(null, arguments);
+                return NullTexts.TAKEN;
+            } catch (InvocationTargetException wrapped) {
+                Throwable thrown = wrapped.getCause();
+                return thrown.getClass() == expected ? thrown.getMessage() : thrown.toString();
+            } finally {
+                Log.disable();
+                for (Object sample : samples) {
+                    if (sample instanceof InputMethod) {
+                        ((InputMethod) sample).delete(); // its thread should not wait for the collector
+                    }
+                }
+            }
+        }
+    }
+}
