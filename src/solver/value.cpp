@@ -255,7 +255,7 @@ void Value::inverseFactorial() {
     double rest = toDouble();
     for (int divisor = 1; nearWholeNumber(rest).value_or(0) > 0; ++divisor) {
         rest /= divisor;
-        if (rest == 1)
+        if (std::abs(rest - 1) < noiseBound)
             return setValue(divisor, 1);
     }
     error = Overflow;

@@ -1,0 +1,241 @@
+#include <cmath>
+#include <numbers>
+
+#include "solver/calculations.h"
+
+namespace kx::solver {
+namespace {
+
+TEST(Solving, ComputesResults) {
+    const char* cases[][2] = {{"2+3×4", "14"},
+                              {"-2^2", "-4"},
+                              {"(-2)^3", "-8"},
+                              {"8÷2(2+2)", "16"},
+                              {"2^3^2", "512"},
+                              {"||-3|-5|", "2"},
+                              {"√_[3][-8]", "-2"},
+                              {"2^-2", "0.25"},
+                              {"200-10%-10%", "162"},
+                              {"200+10%+5", "225"},
+                              {"50×10%", "5"},
+                              {"100-50+10%", "45"},
+                              {"2^[3]!", "40320"},
+                              {"√_[3][27]!", "6"},
+                              {"√_[3][8]^[2]!", "24"},
+                              {"√_[3][10^15]", "100000"},
+                              {"1.05^[200]", "17292.58081516"},
+                              {"(1+1÷10^[15])^[10^[15]]", "2.7182818284…"},
+                              {"asinh(-100000)", "-12.2060726455…"},
+                              {"acot(0×-1)", "1.5707963267…"},
+                              {"1234567890123.45+0.01-1234567890123.46", "0"},
+                              {"sinπ", "0"}};
+    for (const auto& c : cases) {
+        const std::string text = answer(c[0]);
+        EXPECT_EQ(text.substr(text.find('=') + 1), c[1]) << c[0];
+    }
+    EXPECT_EQ(answer("7"), "7");
+    EXPECT_NEAR(solved("1.05^[300]")->toDouble() / std::pow(1.05, 300), 1, 1e-12);
+}
+
+TEST(Solving, PricesAddUpExactly) {
+    EXPECT_EQ(solved("0" + repeated("+19.99", 10) + "-199.9")->numerator, 0);
+    std::string sum = "0";
+    int cents = 0;
+    for (int i = 1; i <= 1000; ++i) {
+        const int price = i * 7919 % 100000;
+        sum += nivu::String::sprintf("+%d.%02d", price / 100, price % 100);
+        cents += price;
+    }
+    EXPECT_EQ(solved(sum)->toDouble(), cents / 100.0);
+}
+
+TEST(Solving, EveryFunctionNameComputesAndInvertsItsFunction) {
+    enum Angle { None, Taken, Given };
+    const struct {
+        std::vector<std::string> names;
+        double (*function)(double);
+        Angle angle;
+        double argument = 0.5;
+    } cases[] = {{{"√"}, std::sqrt, None},
+                 {{"ln"}, std::log, None},
+                 {{"log"}, std::log10, None},
+                 {{"cos"}, std::cos, Taken},
+                 {{"sin"}, std::sin, Taken},
+                 {{"tan"}, std::tan, Taken},
+                 {{"cot"}, [](double x) { return 1 / std::tan(x); }, Taken},
+                 {{"acos", "arccos"}, std::acos, Given},
+                 {{"asin", "arcsin"}, std::asin, Given},
+                 {{"atan", "arctan"}, std::atan, Given},
+                 {{"acot", "arccot"}, [](double x) { return std::atan(1 / x); }, Given},
+                 {{"cosh", "ch"}, std::cosh, None},
+                 {{"sinh", "sh"}, std::sinh, None},
+                 {{"tanh", "th"}, std::tanh, None},
+                 {{"acosh", "arcosh", "argcosh", "argch"}, std::acosh, None, 1.5},
+                 {{"asinh", "arsinh", "argsinh", "argsh"}, std::asinh, None},
+                 {{"atanh", "artanh", "argtanh", "argth"}, std::atanh, None}};
+    for (const int unit : {Value::Degrees, Value::Radians}) {
+        const Settings settings(6, false, unit);
+        const double scale = unit == Value::Degrees ? std::numbers::pi / 180 : 1;
+        for (const auto& c : cases) {
+            const double expected = c.function(c.argument * (c.angle == Taken ? scale : 1)) /
+                                    (c.angle == Given ? scale : 1);
+            for (const std::string& name : c.names) {
+                const std::string call = name + std::to_string(c.argument);
+                const NodePtr root = solved(call);
+                EXPECT_NEAR(root->toDouble(), expected, 1e-12) << call;
+                EXPECT_EQ(root->usesAngleUnit(), c.angle != None) << call;
+                EXPECT_NEAR(solved(name + "?=" + call)->child(0).child(0).toDouble(), c.argument,
+                            1e-9)
+                    << call;
+            }
+        }
+    }
+}
+
+TEST(Solving, WholeTurnsChangeNothing) {
+    const Settings settings(10, false, Value::Degrees);
+    EXPECT_EQ(answer("sin360000000"), "sin360000000=0");
+    EXPECT_EQ(solved("tan450")->error, InvalidInput);
+    EXPECT_EQ(solved("cot360")->error, InvalidInput);
+}
+
+TEST(Solving, WritesBackATrueEquation) {
+    const char* cases[][2] = {{"2(?+1)-3=11", "2*(6+1)-3=11"},
+                              {"5-?=7", "5-[-2]=7"},
+                              {"?-1-2=7", "10-1-2=7"},
+                              {"?+?=4", "2+2=4"},
+                              {"?×?=-9", "-3*3=-9"},
+                              {"?÷4=3", "12/4=3"},
+                              {"12÷?÷2=3", "12/2/2=3"},
+                              {"0÷?=0", "0/1=0"},
+                              {"1÷|?|=2", "1/|0.5|=2"},
+                              {"3^[?+1]=81", "3^[3+1]=81"},
+                              {"3^[?+5]=243", "3^[0+5]=243"},
+                              {"2^3^?=512", "2^3^2=512"},
+                              {"2^?^2=512", "2^3^2=512"},
+                              {"?^3^2=512", "2^3^2=512"},
+                              {"(-2)^?=1", "(-2)^0=1"},
+                              {"log_[?]8=3", "log_[2]8=3"},
+                              {"log_[2]?=3", "log_[2]8=3"},
+                              {"√_[?][8]=2", "√_[3][8]=2"},
+                              {"√_[3]?=-2", "√_[3]-8=-2"},
+                              {"?!=720", "6!=720"},
+                              {"√[?!]=√720", "√[6!]=√720"},
+                              {"50+?%=55", "50+10%=55"},
+                              {"50-?%=45", "50-10%=45"},
+                              {"50×?%=5", "50*10%=5"},
+                              {"?+10%=55", "50+10%=55"},
+                              {"10%=5", "50*10%=5"},
+                              {"|-?|=3", "|-3|=3"},
+                              {"|+?|=3", "|+3|=3"},
+                              {"||-?|+1|=3", "||-2|+1|=3"},
+                              {"|√[-?]|=2", "|√[-[-4]]|=2"},
+                              {"asin(sin?)=0.5", "asin(sin0.5)=0.5"},
+                              {"1=?=1+", "1=1=1+0"},
+                              // Corrections and marks.
+                              {"3+4=8", "3+4=8-1"},
+                              {"3×?^[0.5]=-6", "3*[4^[0.5]-4]=-6"},
+                              {"√[-1]=5", "√[-1+26]=5"},
+                              {"171!=6", "[171-168]!=6"},
+                              {"10^[15]=10^[15]+1", "10^[15]=10^[15]+1-1"},
+                              {"e^[?]=1000000", "e^[13.8155105579…]=1000000"}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(answer(c[0]), c[1]);
+        EXPECT_EQ(solved(c[0])->error, NoError) << c[0];
+    }
+    for (const char* text : {"0.1+0.2=0.3", "√[2000000]^[2]=2000000", "3=3<4", "3<4=5", "5≠5"})
+        EXPECT_EQ(answer(text), text);
+}
+
+TEST(Solving, EndsWithAnErrorWhereThereIsNoAnswer) {
+    const struct {
+        std::string text;
+        EComputationError error;
+        const char* written = nullptr;
+    } cases[] = {{"5÷0", DivisionByZero, "5/[0+DivisionByZeroImpossible]"},
+                 {"√[-1]", InvalidInput, "√[-1+InvalidInput]"},
+                 {"0^0", InvalidInput, "[0+InvalidInput]^[0+InvalidInput]"},
+                 {"171!", InvalidInput, "[171+InvalidInput]!"},
+                 {"log_[1]8", InvalidInput, "log_[1+InvalidInput]8"},
+                 {"1.2.3+1", InvalidInput, "InvalidInput+1"},
+                 {"2+", IncompleteInput, "2+IncompleteInput"},
+                 {"2x", InvalidInput, "2x"},
+                 {"2_1", InvalidInput},
+                 {"10%", IncompleteInput},
+                 {"?<4", IncompleteInput},
+                 {"?=?", IncompleteInput},
+                 {"2^[?=?]=8", IncompleteInput},
+                 {"tan(5π/2)", InvalidInput},
+                 {"(-8)^[1÷3]", InvalidInput},
+                 {"0.5^[2000]", InvalidInput},
+                 {"10^[200]×10^[200]=5", Overflow},
+                 {"10^[-200]×10^[-200]", Underflow},
+                 {"1÷10^[200]÷10^[200]", Overflow},
+                 {"10^[308]=-10^[308]", Overflow},
+                 {repeated("9", 400), Overflow},
+                 {"0." + repeated("0", 400) + "1", Underflow},
+                 {"5÷0=1", Overflow},
+                 {"0÷?=2", Overflow},
+                 {"0×?=2", Overflow},
+                 {"1^?=2", Overflow},
+                 {"?!=5", Overflow},
+                 {"?!=0.0000001", Overflow},
+                 {"acos?=4", Overflow},
+                 {"|?|=-3", Underflow},
+                 {"√?=-3", InvalidInput},
+                 {"?^2=-4", InvalidInput},
+                 {"sin?=2", InvalidInput},
+                 {"x+?=5", IncompleteInput},
+                 {"1.2.3=5", InvalidInput},
+                 {"log_[?]1=5", InvalidInput},
+                 {"√_[?][1]=7", InvalidInput},
+                 {"1+ln?=-800", InvalidInput},
+                 {"1+(-2)^[?]=5", InvalidInput}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(solved(c.text)->error, c.error) << c.text;
+        if (c.written) {
+            EXPECT_EQ(answer(c.text), c.written);
+        }
+    }
+    EXPECT_NEAR(solved("0." + repeated("3", 400))->toDouble(), 1.0 / 3, 1e-16);
+}
+
+TEST(Solving, RoundsResultsAndSaysSo) {
+    const struct {
+        int decimals;
+        const char *text, *written;
+    } cases[] = {{0, "5÷2", "5/2≃3"},
+                 {2, "2÷3", "2/3≃0.67"},
+                 {2, "1÷4", "1/4=0.25"},
+                 {2, "2.675+0", "2.675+0≃2.68"},
+                 {2, "20000.015+0", "20000.015+0≃20000.02"},
+                 {2, "0.999+0", "0.999+0≃1.00"},
+                 {2, "3×?=1", "3*0.33≃1"},
+                 {2, "2÷3=0.67", "2/3≃0.67"},
+                 {2, "2÷3=0.7", "2/3≃0.7-0.03"},
+                 {2, "?^[0.5]=-1.111", "1.23^[0.5]-2.22≃-1.111"},
+                 {10, "20!", "20!≃2.43290E+18"},
+                 {10, "√[2000000]^[2]=2000000", "√[2000000]^[2]=2000000"},
+                 {12, "5-5", "5-5=0"},
+                 {15, "1÷8", "1/8=0.125"}};
+    for (const auto& c : cases) {
+        const Settings settings(c.decimals, true);
+        EXPECT_EQ(answer(c.text, WriteModeRounded), c.written);
+    }
+}
+
+TEST(Solving, WorkDoesNotDoubleWithEachLevel) {
+    for (const std::string& text : {"?" + repeated("+1-1", 200), repeated("|(-?×", 60) + "2"}) {
+        EXPECT_EQ(solved(text)->error, IncompleteInput);
+        EXPECT_EQ(solved(text + "=5")->error, NoError);
+    }
+}
+
+TEST(Solving, TakesTextThatNobodyWrote) {
+    const NodePtr root = Parser::parseExpression("2×(?+1)=7", calculatorOptions);
+    root->solveExpression();
+    EXPECT_EQ(textOf(*root), "2×[2.5+1]=7");
+}
+
+}  // namespace
+}  // namespace kx::solver
