@@ -208,8 +208,12 @@ void Value::round(int decimals) {
         setValue(parsed(form.text()), 1);
         return;
     }
-    const double nearest = x == 0 ? 0 : roundToDecimals(x, decimals);
-    rounded |= std::abs(x - nearest) > unchangedWithin;
+    double nearest = x == 0 ? 0 : roundToDecimals(x, decimals);
+    if (std::abs(x - nearest) > unchangedWithin) {
+        rounded = true;
+        // To the decimals that will be shown, or writing would round a second time.
+        nearest = roundToDecimals(x, significantDecimals(x, decimals));
+    }
     setValue(nearest, 1);
 }
 
