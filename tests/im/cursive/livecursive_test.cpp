@@ -286,6 +286,17 @@ TEST(LiveCursiveThreads, OverwriteBothEndsOfALineAtOnce) {
     EXPECT_EQ(page.text(), "ane keeps ons");
 }
 
+TEST(LiveCursiveThreads, OverwriteTwoWordsAtOnce) {
+    Page page;
+    page.write("one ");
+    const PenInk old = page.write("nose came");
+    page.write(" six");
+    page.writer.wait(5000);
+    page.writer.moveTo(support::PenBox(old).left, 100);
+    page.putTogether(page.writer.write("case none"));
+    EXPECT_EQ(page.text(), "one case none six");
+}
+
 TEST(LiveCursiveThreads, ComeToRestOverPointsThatAreNoNumbers) {
     Page page;
     page.write("one ");
