@@ -114,6 +114,22 @@ TEST(Path, IntersectionsCountEachCrossingOnce) {
         EXPECT_EQ(c.a.intersections(c.b).vector(), c.expected.vector()) << c.name;
 }
 
+TEST(Path, LongPathsCrossInTheOrderOfTheirSegments) {
+    Path a, b;
+    for (int i = 0; i < 100; ++i) {
+        a.lineTo(static_cast<float>(i), static_cast<float>(i * i % 7));
+        b.lineTo(99.5f - static_cast<float>(i), static_cast<float>(i * i % 11) - 2.25f);
+    }
+    Points expected;
+    for (int i = 1; i < 100; ++i)
+        for (int j = 1; j < 100; ++j)
+            if (const auto crossing = segmentCrossing(a.elementAt(i - 1), a.elementAt(i),
+                                                      b.elementAt(j - 1), b.elementAt(j)))
+                expected.push_back(*crossing);
+    EXPECT_GT(expected.size(), 30u);
+    EXPECT_EQ(a.intersections(b).vector(), expected);
+}
+
 TEST(Path, ArrowHeadLinksToItsTipOnce) {
     const Points head = {{0, 0}, {0.866025f, 0.5f}, {0.866025f, -0.5f}, {0, 0}};
     Path path;
