@@ -1,12 +1,9 @@
 #pragma once
 
+#include "im/sketch/parameters/geometryparameters.h"
 #include "ink/constraintdata.h"
 #include "ink/field/inkfield.h"
 #include "ink/sketchstate.h"
-
-namespace geometry {
-class GeometryParameters;
-}
 
 namespace kx {
 

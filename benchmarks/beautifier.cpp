@@ -1,0 +1,74 @@
+#include <benchmark/benchmark.h>
+
+#include "support/sketchfield.h"
+#include "support/sketchjudge.h"
+
+using namespace support::sketch;
+using kx::ConstraintData;
+
+namespace {
+
+/// No two are alike; the first has its corners at (20, 130), (130, 135) and (50, 30).
+Drawing pageOfTriangles() {
+    Figures sides;
+    for (int n = 0; n < 33; ++n) {
+        const Point origin(static_cast<float>(n % 7 * 145), static_cast<float>(n / 7 * 150));
+        const auto slip = static_cast<float>(n);
+        for (const Figure& side : polygon({origin + Point(20, 130), origin + Point(130, 135 - slip),
+                                           origin + Point(50 + 2 * slip, 30)}))
+            sides.push_back(side);
+    }
+    return Drawing(sides).beautify();
+}
+
+template <class Step>
+void measure(benchmark::State& state, const Drawing& before, Step step,
+             ConstraintData::TangibleType type, int expectedCount) {
+    Drawing drawing;
+    for (auto _ : state) {
+        drawing = before;
+        step(drawing);
+    }
+    if (countOf(drawing.field, type) != expectedCount || !brokenPromises(drawing.field).empty())
+        state.SkipWithError("the drawing did not come out right");
+}
+
+void beautifierAddsALineTo33Triangles(benchmark::State& state) {
+    measure(
+        state, pageOfTriangles(),
+        [](Drawing& drawing) {
+            drawing.draw({line({53, 26}, {140, 8})});
+        },
+        ConstraintData::PointJunction, 99 + 2);
+    state.SetLabel("target: under 100 ms");
+}
+BENCHMARK(beautifierAddsALineTo33Triangles)->Unit(benchmark::kMillisecond);
+
+void beautifierMakesARightAngleAmong33Triangles(benchmark::State& state) {
+    const Drawing page = pageOfTriangles();
+    measure(
+        state, page,
+        [](Drawing& drawing) {
+            drawing.rightAngle({20, 130}, {130, 135}, {50, 30});
+        },
+        ConstraintData::Perpendicularity,
+        countOf(page.field, ConstraintData::Perpendicularity) + 1);
+    state.SetLabel("target: under 300 ms");
+}
+BENCHMARK(beautifierMakesARightAngleAmong33Triangles)->Unit(benchmark::kMillisecond);
+
+void beautifierStraightensAGridOf10By10(benchmark::State& state) {
+    Figures lines;
+    for (int n = 0; n < 10; ++n) {
+        const auto place = static_cast<float>(90 + 60 * n), slip = static_cast<float>(n * 5 % 7);
+        lines.push_back(line({50, place + slip}, {670, place - slip}));
+        lines.push_back(line({place - slip, 50}, {place + slip, 670}));
+    }
+    measure(
+        state, Drawing(), [&](Drawing& drawing) { drawing.draw(lines); },
+        ConstraintData::Connection, 100);
+    state.SetLabel("target: under 500 ms");
+}
+BENCHMARK(beautifierStraightensAGridOf10By10)->Unit(benchmark::kMillisecond);
+
+}  // namespace

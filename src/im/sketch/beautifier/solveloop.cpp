@@ -1,0 +1,226 @@
+#include "im/sketch/beautifier/solveloop.h"
+
+#include <cmath>
+#include <unordered_map>
+
+#include "im/sketch/beautifier/sketchformatter.h"
+
+namespace kx {
+namespace {
+
+// Far more than a solve needs in which every step that reports progress has made some.
+constexpr long basePasses = 1000;
+constexpr long passesPerConstraint = 50;
+
+/// The sort category in which the latest request goes first.
+constexpr int byTimeStamp = 1;
+
+/// A constraint of the working list, with what stays as it is during a solve.
+struct Entry {
+    Constraint constraint;
+    bool isNewExplicit;
+    int sortCategory;
+    int roundedScore;
+    bool hasSingleValuedItem;
+    std::vector<size_t> bridgeNumbers;
+};
+
+/// No strict order: of two that tie, each precedes the other.
+bool precedes(const Entry& c, const Entry& s) {
+    if (c.isNewExplicit != s.isNewExplicit)
+        return c.isNewExplicit;
+    if (c.sortCategory != s.sortCategory)
+        return c.sortCategory < s.sortCategory;
+    if (c.sortCategory == byTimeStamp)
+        return c.constraint->timeStamp >= s.constraint->timeStamp;
+    if (c.constraint->weight != s.constraint->weight)
+        return c.constraint->weight > s.constraint->weight;
+    if (c.constraint->atomicType != s.constraint->atomicType)
+        return c.constraint->atomicType < s.constraint->atomicType;
+    if (c.roundedScore != s.roundedScore)
+        return c.roundedScore > s.roundedScore;
+    return c.constraint->id >= s.constraint->id;
+}
+
+/// The constraints that are still undecided, in the order of the last pass.
+class WorkingList {
+public:
+    explicit WorkingList(const ConstraintList& constraints);
+
+    bool isEmpty() const { return order.empty(); }
+    ConstraintList constraints() const;
+    void computeWeights();
+    void sort();
+    void promoteSingleValued();
+    /// Asks each in turn until one hands something on. False when nothing has changed at all.
+    bool scan();
+    /// False when no constraint has anything left to read.
+    bool fixOneFromDrawing();
+
+private:
+    void trace(const Constraint& constraint, const char* event) const;
+
+    const bool isTraced = isSketchTraced();
+    std::vector<Entry> entries;
+    std::vector<const Entry*> order;
+    size_t bridgeCount = 0;
+};
+
+WorkingList::WorkingList(const ConstraintList& constraints) {
+    std::unordered_map<BridgePtr, size_t> numbers;
+    entries.reserve(constraints.vector().size());
+    for (const Constraint& c : constraints) {
+        Entry entry = {c,
+                       isExplicit(c) && c->isNew,
+                       c.sortCategory(),
+                       nivu::toInt(std::fma(c->score, 100.0f, 0.5f)),
+                       c->hasSingleValuedItem(),
+                       {}};
+        for (int i = 0; i < c->items().size(); ++i) {
+            if (const BridgePtr bridge = bridgeAt(c, i))
+                entry.bridgeNumbers.push_back(
+                    numbers.try_emplace(bridge, numbers.size()).first->second);
+        }
+        order.push_back(&entries.emplace_back(std::move(entry)));
+    }
+    bridgeCount = numbers.size();
+}
+
+ConstraintList WorkingList::constraints() const {
+    ConstraintList list;
+    for (const Entry* entry : order)
+        list.append(entry->constraint);
+    return list;
+}
+
+void WorkingList::computeWeights() {
+    for (const Entry* entry : order)
+        entry->constraint.computeWeight();
+}
+
+/// By insertion, which is nearly linear from one pass to the next and decides the ties.
+void WorkingList::sort() {
+    for (size_t next = 1; next < order.size(); ++next) {
+        const Entry* const entry = order[next];
+        size_t place = next;
+        for (; place > 0 && precedes(*entry, *order[place - 1]); --place)
+            order[place] = order[place - 1];
+        order[place] = entry;
+    }
+}
+
+void WorkingList::promoteSingleValued() {
+    if (order.empty())
+        return;
+    const Constraint& head = order.front()->constraint;
+    std::vector<bool> isHeadBridge(bridgeCount);
+    for (const Entry* entry : order) {
+        if (entry->constraint->atomicType != head->atomicType ||
+            entry->constraint->weight != head->weight)
+            break;
+        for (const size_t number : entry->bridgeNumbers)
+            isHeadBridge[number] = true;
+    }
+    std::ranges::stable_partition(order, [&](const Entry* entry) {
+        return entry->hasSingleValuedItem &&
+               std::ranges::any_of(entry->bridgeNumbers, [&](size_t n) { return isHeadBridge[n]; });
+    });
+}
+
+bool WorkingList::scan() {
+    bool progressed = false;
+    auto kept = order.begin(), next = order.begin();
+    for (; next != order.end() && !progressed; ++next) {
+        const Constraint& c = (*next)->constraint;
+        if (c->applicationState == ConstraintData::NotSolved) {
+            const bool onlyChecks = c->hasOnlyFixedItems();
+            trace(c,
+                  onlyChecks ? "considered for solving (items fixed)" : "considered for solving");
+            progressed = c->computeItemOut() && !onlyChecks;
+        }
+        if (c->applicationState == ConstraintData::NotSolved)
+            *kept++ = *next;
+        else if (isTraced)
+            sketchTrace() << c << "removed";
+    }
+    const bool removed = kept != next;
+    order.erase(kept, next);
+    return progressed || removed;
+}
+
+bool WorkingList::fixOneFromDrawing() {
+    for (const Entry* entry : order) {
+        trace(entry->constraint, "considered for reading");
+        if (!entry->constraint->mInputExhausted) {
+            entry->constraint->fixItemFromInput();
+            return true;
+        }
+    }
+    return false;
+}
+
+void WorkingList::trace(const Constraint& constraint, const char* event) const {
+    if (isTraced)
+        sketchTrace() << constraint->longName(true).c_str() << event;
+}
+
+/// Whether all constraints were decided.
+bool propagate(const ConstraintList& constraints) {
+    WorkingList working(constraints);
+    const long mostPasses = basePasses + passesPerConstraint * constraints.size();
+    for (long pass = 0; !working.isEmpty(); ++pass) {
+        if (pass == mostPasses)
+            return false;
+        working.computeWeights();
+        working.sort();
+        working.promoteSingleValued();
+        if (pass == 0 && isSketchTraced()) {
+            sketchTrace() << "=====> Solving: Constraint list:";
+            traceEach(working.constraints());
+        }
+        sketchTrace() << "=====> Solving: Solving constraints, scanning list from the start:";
+        if (working.scan())
+            continue;
+        sketchTrace() << "=====> Solving: Fixing one parameter from the drawing:";
+        if (!working.fixOneFromDrawing())
+            return false;
+    }
+    return true;
+}
+
+void finish(ItemBridge& bridge) {
+    bridge.pointItems =
+        selected(bridge.pointItems, [](const ItemPtr& point) { return point->hasOutput(); });
+    bridge.correctExtremities();
+}
+
+}  // namespace
+
+void solveConstraints(const ConstraintList& constraints, const BridgeList& bridges) {
+    const bool solved = propagate(selected(constraints, [](const Constraint& c) {
+        return !c->partial && c->applicationState != ConstraintData::Applied;
+    }));
+    sketchTrace() << (solved ? "=====> Solving: Done." : "=====> Solving: FAILED.");
+    for (const BridgePtr& bridge : bridges) {
+        if (!solved)
+            bridge->setOutFromIn();
+        finish(*bridge);
+    }
+}
+
+void resetConstraintsForSolving(const ConstraintList& constraints) {
+    for (const Constraint& constraint : constraints) {
+        constraint->applicationState = ConstraintData::NotSolved;
+        if (!isExplicit(constraint))
+            constraint->isNew = !constraint->hasOnlyFixedItems();
+    }
+}
+
+void SketchFormatter::promoteSingleValuedConstraints(ConstraintList& constraints) {
+    WorkingList working(constraints);
+    working.computeWeights();
+    working.promoteSingleValued();
+    constraints = working.constraints();
+}
+
+}  // namespace kx

@@ -1,0 +1,55 @@
+#pragma once
+
+// The stages of one run of the beautifier, in their order.
+
+#include "im/sketch/beautifier/connectivity.h"
+#include "im/sketch/parameters/geometryparameters.h"
+#include "ink/field/inkfield.h"
+
+namespace kx {
+
+/// Gives each recognised primitive that still has its drawn ink one item along its ideal form.
+Segment fontifyShapeSegment(int position, const Segment& segment, void* context);
+
+/// One bridge for each primitive, or for pieces that continue each other, in drawing order.
+BridgeList buildBridges(const InkField& field);
+
+/// What the user has marked, if anything.
+struct SketchGesture {
+    nivu::List<InkItem> items;
+    ConstraintData::TangibleType type = ConstraintData::NoTangibleType;
+    InkRange range;
+};
+
+/// All that is to hold in a drawing.
+struct ConstraintSystem {
+    ConstraintList all;
+    SplitConstraints split;  ///< implied constraints are among the `others`
+    ConstraintList impliedSources;
+};
+
+/// What the drawing suggests, what the field has stored, what the gesture asks for, and what
+/// follows from them. Whatever is new gets the time stamp.
+ConstraintSystem gatherConstraints(const BridgeList& bridges, const InkField& field,
+                                   const SketchGesture& gesture,
+                                   const geometry::GeometryParameters& params,
+                                   const nivu::TimeStamp& timeStamp);
+
+/// Solves the system under each freezing strategy that is due, and leaves it as the best did.
+void solveWithBestStrategy(const ConstraintSystem& system, const BridgeList& bridges);
+
+/// Drops what has shrunk to nothing, merges what lines up, and adds what now holds besides.
+void runSecondPass(BridgeList& bridges, ConstraintList& constraints,
+                   const geometry::GeometryParameters& params, const nivu::TimeStamp& timeStamp);
+
+/// Writes the solved primitives, and the constraints that hold or wait with their marks.
+InkField buildResultField(const BridgeList& bridges, const ConstraintList& constraints,
+                          geometry::GeometryParameters& params);
+
+/// The rule that sets off the passes in the trace.
+const char* traceRule();
+
+/// A segment with this one candidate, selected.
+Segment segmentWith(const Candidate& candidate, const InkRange& ink);
+
+}  // namespace kx

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "im/sketch/beautifier/solverlists.h"
+
+namespace kx {
+
+/// Measures on the solved points what the user would see of each complete constraint, since
+/// "applied" only says that an item took what it was handed. One that does not hold becomes not
+/// applied; an undecided one that holds, applied.
+void verifyConstraints(const ConstraintList& constraints);
+
+}  // namespace kx

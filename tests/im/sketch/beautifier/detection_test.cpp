@@ -1,0 +1,170 @@
+// What the beautifier makes of fresh ink by itself.
+
+#include "drawings.h"
+
+using namespace support::sketch;
+using geometry::GeometryKeys;
+using kx::ConstraintData;
+using kx::LineData;
+using kx::pointDistance;
+
+namespace {
+
+/// Sides that miss their corners by a few units, turned about the middle of the figure.
+Figures roughRectangle(float degrees, const std::array<size_t, 4>& order, unsigned reversed) {
+    const Point ends[4][2] = {{{-148, -103}, {153, -97}},
+                              {{149, -101}, {154, 98}},
+                              {{147, 103}, {-152, 99}},
+                              {{-154, 96}, {-150, -98}}};
+    const auto placed = [&](Point point) {
+        return Point(500, 400) + kx::fromTurnedFrame(point, degrees * nivu::geom::PI / 180);
+    };
+    Figures sides;
+    for (const size_t n : order) {
+        const unsigned first = reversed >> n & 1;
+        sides.push_back(line(placed(ends[n][first]), placed(ends[n][1 - first])));
+    }
+    return sides;
+}
+
+float degreesOf(const LineData& line) {
+    return kx::toDegrees(nivu::slopeAngle(kx::angleOf(line.p1(), line.p2())));
+}
+
+}  // namespace
+
+TEST(Beautifier, FourRoughSidesBecomeARectangle) {
+    for (const float degrees : {0.0f, 25.0f}) {
+        std::array<size_t, 4> order = {0, 1, 2, 3};
+        unsigned reversed = 0;
+        do {
+            reversed = (reversed + 7) % 16;
+            SCOPED_TRACE(testing::Message() << degrees << " degrees, reversed " << reversed
+                                            << ", order " << testing::PrintToString(order));
+            const Figures sides = roughRectangle(degrees, order, reversed);
+            const Drawing drawing = Drawing().draw(sides);
+            EXPECT_EQ(linesOf(drawing.field).size(), 4u);
+            EXPECT_EQ(countOf(drawing.field, ConstraintData::PointJunction), 4);
+            EXPECT_EQ(countOf(drawing.field, ConstraintData::Perpendicularity), 4);
+            EXPECT_EQ(countOf(drawing.field, ConstraintData::Horizontal), degrees == 0 ? 2 : 0);
+            EXPECT_LT(largestMove(withFresh({}, sides), drawing.field), 15);
+            expectSound(drawing);
+        } while (std::next_permutation(order.begin(), order.end()));
+    }
+}
+
+TEST(Beautifier, NothingMovesWithoutDetection) {
+    const Figures sides = roughRectangle(0, {0, 1, 2, 3}, 0);
+    Drawing drawing;
+    drawing.params.disableImplicitDetection(drawing.params.implicitDetected());
+    drawing.draw(sides);
+    EXPECT_LT(largestMove(withFresh({}, sides), drawing.field), exact / 2);
+    EXPECT_TRUE(reported(drawing.field).empty());
+}
+
+TEST(Beautifier, AFreshEndGoesToSettledInkWithinReach) {
+    const Figures settled = {line({100, 100}, {500, 200}), circle({700, 500}, 120)};
+    const Point from = {380, 560};
+    const struct {
+        const char* target;
+        Point drawn;
+        Point expected;
+        float within;
+        float page = 1;
+    } cases[] = {
+        {"end", {508, 206}, {500, 200}, exact},
+        {"midpoint", {306, 158}, {300, 150}, exact},
+        {"line", {198, 133}, {200, 125}, 3},
+        {"circle", {573, 500}, {580, 500}, 3},
+        {"centre", {706, 493}, {700, 500}, exact},
+        {"nothing", {515.5f, 204}, {515.5f, 204}, exact},
+        {"end on a large page", {527, 207}, {500, 200}, exact, 2},
+        {"nothing on a large page", {530, 208}, {530, 208}, exact, 2},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.target);
+        Drawing drawing(settled);
+        drawing.params.setValue(GeometryKeys::DrawingWidth, 1024 * c.page);
+        drawing.params.setValue(GeometryKeys::DrawingHeight, 768 * c.page);
+        const kx::InkField before = drawing.field;
+        drawing.draw({line(from, c.drawn)});
+        EXPECT_LT(pointDistance(linesOf(drawing.field).back().p2(), c.expected), c.within);
+        EXPECT_EQ(countOf(drawing.field, ConstraintData::PointJunction) +
+                          countOf(drawing.field, ConstraintData::Connection) >
+                      0,
+                  c.drawn != c.expected);
+        EXPECT_NEAR(arcsOf(drawing.field).at(0).maxRadius(), 120, exact / 2);
+        EXPECT_LT(pointDistance(arcsOf(drawing.field).at(0).center(), {700, 500}), exact / 2);
+        EXPECT_LT(largestMove(withSettled({}, {settled[0]}), drawing.field), exact / 2);
+        expectSound(drawing);
+    }
+}
+
+TEST(Beautifier, FreshInkTakesAfterItsSettledNeighbour) {
+    const Figure slanted = line({100, 100}, {340, 280}), ring = circle({400, 400}, 100);
+    const struct {
+        Figure settled, fresh;
+        ConstraintData::TangibleType expected;
+    } cases[] = {
+        {slanted, line({100, 200}, {260, 330}), ConstraintData::Parallelism},
+        {slanted, line({343, 276}, {420, 165}), ConstraintData::Perpendicularity},
+        {slanted, line({400, 300}, {690, 200}), ConstraintData::LengthEquality},
+        {ring, circle({406, 393}, 160), ConstraintData::CenterJunction},
+        {ring, circle({650, 420}, 107), ConstraintData::RadiusEquality},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.expected);
+        const Drawing drawing = Drawing({c.settled}).draw({c.fresh});
+        EXPECT_EQ(countOf(drawing.field, c.expected), 1);
+        EXPECT_LT(largestMove(withSettled({}, {c.settled}), drawing.field), exact / 2);
+        EXPECT_LT(largestMove(withFresh({}, {c.fresh}), drawing.field), 15);
+        expectSound(drawing);
+    }
+}
+
+TEST(Beautifier, AnArcKeepsItsEndsOnTheLinesThatItMeets) {
+    const Figures arms = {line({100, 500}, {600, 470}), line({100, 500}, {400, 100})};
+    for (const Figure& drawn : {arc({110, 490}, 180, -2, -49), arc({110, 490}, 180, -51, 49)}) {
+        const Drawing drawing = Drawing(arms).draw({drawn});
+        ASSERT_EQ(arcsOf(drawing.field).size(), 1u);
+        EXPECT_EQ(linesOf(drawing.field).size(), 4u);
+        EXPECT_EQ(countOf(drawing.field, ConstraintData::Connection), 2);
+        EXPECT_LT(largestMove(withSettled({}, arms), drawing.field), exact / 2);
+        EXPECT_LT(largestMove(withFresh({}, {drawn}), drawing.field), 25);
+        expectSound(drawing);
+    }
+}
+
+TEST(Beautifier, OnlyAFreshLineIsLevelled) {
+    const Figure slightlyOff = line({100, 100}, {400, 110.5f});
+    EXPECT_NEAR(degreesOf(linesOf(Drawing().draw({slightlyOff}).field).at(0)), 0, 0.01);
+    const Drawing drawing = Drawing({slightlyOff}).draw({dot({700, 700})});
+    EXPECT_NEAR(degreesOf(linesOf(drawing.field).at(0)), 2, 0.01);
+    expectSound(drawing);
+}
+
+TEST(Beautifier, WhatLinesUpBecomesOnePrimitive) {
+    Drawing circles = Drawing({circle({300, 300}, 100)}).draw({circle({304, 297}, 104)});
+    ASSERT_EQ(arcsOf(circles.field).size(), 1u);
+    EXPECT_NEAR(arcsOf(circles.field)[0].maxRadius(), 100, exact);
+    expectSound(circles);
+
+    Drawing halves = Drawing({arc({300, 300}, 100, 0, 180)}).draw({arc({303, 302}, 101, 178, 181)});
+    ASSERT_EQ(arcsOf(halves.field).size(), 1u);
+    EXPECT_TRUE(arcsOf(halves.field)[0].isClosed());
+    expectSound(halves);
+}
+
+TEST(Beautifier, ARoughGridBecomesRegular) {
+    Figures lines;
+    for (int i = 0; i < 4; ++i) {
+        const float place = 150 + 90 * static_cast<float>(i), slip = static_cast<float>(i * 5 % 7);
+        lines.push_back(line({100, place + slip}, {480, place - slip}));
+        lines.push_back(line({place - slip, 100}, {place + slip, 480}));
+    }
+    const Drawing drawing = Drawing().draw(lines);
+    EXPECT_EQ(linesOf(drawing.field).size(), 8u * 5);
+    EXPECT_EQ(countOf(drawing.field, ConstraintData::Connection), 16);
+    EXPECT_EQ(countOf(drawing.field, ConstraintData::Perpendicularity), 16);
+    expectSound(drawing, 50);
+}
