@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "documents/commands.h"
 #include "environment.h"
 
 namespace kelantor {
@@ -26,7 +27,7 @@ uint64_t nextEngineId() {
 
 }  // namespace
 
-Engine::Engine() : id(nextEngineId()) {
+Engine::Engine() : id(nextEngineId()), commandQueue(std::make_shared<CommandQueue>(*this)) {
     record = &environmentRecord();
 }
 
@@ -35,6 +36,7 @@ Engine& Engine::current() {
 }
 
 void Engine::destroy() {
+    commandQueue->finish();
     if (!destroyed.exchange(true))
         release();
 }

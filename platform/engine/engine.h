@@ -38,6 +38,19 @@ enum : int32_t {
     occurrenceIterator,
     string,
     shapeSegment,
+    page,
+    layout,
+    layerIterator,
+    layoutItemIterator,
+    pageContent,
+    ink,
+    historyManager,
+    strokeList,
+    inkTagIterator,
+    styleValue,
+    builderInitializer,
+    jsonValue,
+    jsonMemberIterator,
 };
 }  // namespace type
 
@@ -46,6 +59,7 @@ struct Failure {
     int32_t code;
 };
 
+class CommandQueue;
 class Object;
 
 /// Its memory goes with its last object, however long after kxDestroyEngine that is.
@@ -56,6 +70,7 @@ public:
     /// The engine of the call that runs on this thread.
     static Engine& current();
 
+    /// Finishes the commands that are under way first.
     void destroy();
     bool isDestroyed() const { return destroyed; }
 
@@ -64,6 +79,8 @@ public:
     void setError(int32_t code);
 
     int32_t objectCount() const { return objects; }
+
+    CommandQueue& commands() const { return *commandQueue; }
 
     /// Makes an engine the current one as long as a call runs.
     class Call {
@@ -82,6 +99,7 @@ private:
     void release();
 
     const uint64_t id;
+    const std::shared_ptr<CommandQueue> commandQueue;
     std::atomic<int32_t> references = 1;
     std::atomic<int32_t> objects = 0;
     std::atomic<bool> destroyed = false;

@@ -1,6 +1,8 @@
 #include <cerrno>
 #include <cstdio>
 
+#include "documents/document.h"
+#include "documents/documentfile.h"
 #include "module.h"
 #include "stream.h"
 
@@ -22,7 +24,7 @@ File openFile(Reference charset, const _kxString* path, const char* mode) {
 }
 
 size_t readFile(void* buffer, size_t size, void* file) {
-    return fread(buffer, 1, size, static_cast<FILE*>(file));
+    return static_cast<InputFile*>(file)->read(static_cast<char*>(buffer), size);
 }
 
 size_t writeFile(const void* data, size_t size, void* file) {
@@ -194,8 +196,12 @@ bool kxSetProperty(Reference engine, Reference object, int32_t property, const v
 Reference kxLoadObjectFromFile(Reference engine, Reference charset, const _kxString* path,
                                const void*) {
     return call(engine, Reference{}, [&]() -> Reference {
-        const File file = openFile(charset, path, "rb");
-        return loadObject(readFile, file.get()).give();
+        Engine::current().commands().waitForAll();
+        const std::string name = pathOf(charset, path);
+        InputFile file(name);
+        if (isDocumentFile(file))
+            return loadDocument(file, name).give();
+        return loadObject(readFile, &file).give();
     });
 }
 

@@ -6,15 +6,18 @@ namespace kelantor {
 
 extern const Module textModule, userObjectModule, fileSystemModule, resourceModule,
     recognizerModule, textInputModule, textRecognizerModule, textTaggerModule, shapeModule,
-    mathModule, analyzerModule, indexModule, searchModule, interpolatorModule;
+    mathModule, analyzerModule, indexModule, searchModule, jsonModule, itemModule, inkModule,
+    selectionModule, layoutModule, pageModule, documentModule, interpolatorModule;
 
 namespace {
 
 const Module* const modules[] = {
-    &textModule,       &userObjectModule,   &fileSystemModule,     &resourceModule,
-    &recognizerModule, &textInputModule,    &textRecognizerModule, &textTaggerModule,
-    &shapeModule,      &mathModule,         &analyzerModule,       &indexModule,
-    &searchModule,     &interpolatorModule,
+    &textModule,         &userObjectModule, &fileSystemModule,     &resourceModule,
+    &recognizerModule,   &textInputModule,  &textRecognizerModule, &textTaggerModule,
+    &shapeModule,        &mathModule,       &analyzerModule,       &indexModule,
+    &searchModule,       &jsonModule,       &itemModule,           &inkModule,
+    &selectionModule,    &layoutModule,     &pageModule,           &documentModule,
+    &interpolatorModule,
 };
 
 struct Tables {

@@ -5,6 +5,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "checksum.h"
 #include "module.h"
 
 namespace kelantor {
@@ -33,14 +34,9 @@ std::string readAll(kxReadCallback* read, void* user) {
 }
 
 std::string checksumOf(std::string_view data) {
-    uint32_t crc = 0xFFFFFFFF;
-    for (const unsigned char byte : data) {
-        crc ^= byte;
-        for (int bit = 0; bit < 8; ++bit)
-            crc = crc >> 1 ^ (crc & 1 ? 0xEDB88320 : 0);
-    }
     std::array<char, 8> digits;
-    const auto end = std::to_chars(digits.data(), digits.data() + digits.size(), ~crc, 16).ptr;
+    const auto end =
+        std::to_chars(digits.data(), digits.data() + digits.size(), crc32Of(data), 16).ptr;
     return {digits.data(), end};
 }
 
