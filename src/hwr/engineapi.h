@@ -1320,13 +1320,14 @@ inline Environment* environmentOf(Reference engine) {
     return engine ? reinterpret_cast<const EngineReference*>(engine)->record->environment : nullptr;
 }
 
-/// Gets the points of a flattened path; false skips the rest of the piece.
+/// Gets the points of a flattened path; 0 skips the rest of the piece.
 struct LinearPathCallbacks {
     /// Once, where the first piece begins.
-    bool (*moveTo)(Environment* environment, void* user, float x, float y);
+    int32_t (*moveTo)(Environment* environment, void* user, float x, float y);
     /// Pieces count from 0; `t` falls from 1 at a piece's start to 0 at its exact end, which comes
     /// last.
-    bool (*lineTo)(Environment* environment, void* user, float x, float y, int32_t piece, float t);
+    int32_t (*lineTo)(Environment* environment, void* user, float x, float y, int32_t piece,
+                      float t);
 };
 
 struct LinearPath {

@@ -15,12 +15,12 @@ constexpr engineapi::LinearPathCallbacks smootherCallbacks = {
     .moveTo =
         [](engineapi::Environment*, void* smoother, float x, float y) {
             static_cast<SDKSmoother*>(smoother)->sendMoveTo(x, y);
-            return true;
+            return 1;
         },
     .lineTo =
         [](engineapi::Environment*, void* smoother, float x, float y, int32_t index, float t) {
             static_cast<SDKSmoother*>(smoother)->sendLineTo(x, y, index, t);
-            return true;
+            return 1;
         },
 };
 

@@ -5,6 +5,8 @@
 
 #include "document/inkqueries.h"
 #include "document/page/pageprivate.h"
+#include "document/storable/glyph.h"
+#include "document/storable/primitives.h"
 #include "document/storable/stroke.h"
 #include "render/renderlog.h"
 #include "render/tools/toolprivate.h"
@@ -21,6 +23,31 @@ constexpr PartLog logError{Log::Pens, log.prefix};
 constexpr long noTag = -1;
 constexpr int32_t strokesOfFullItem = 2;
 constexpr _kxFontStyle fontStyle = {"courier", 400, 12, 1.2f, "normal", "normal"};
+
+bool areFinite(const std::vector<float>& values) {
+    return std::all_of(values.begin(), values.end(), [](float v) { return std::isfinite(v); });
+}
+
+bool isFinite(const IInkStorablePrivate& storable) {
+    if (const auto* stroke = dynamic_cast<const StrokePrivate*>(&storable))
+        return areFinite(stroke->resampler().points());
+    if (const auto* primitive = dynamic_cast<const ArcPrimitivePrivate*>(&storable)) {
+        const _kxArc& arc = primitive->record().arc;
+        return areFinite({arc.center.x, arc.center.y, arc.majorRadius, arc.minorRadius,
+                          arc.orientation, arc.startAngle, arc.sweepAngle});
+    }
+    if (const auto* primitive = dynamic_cast<const LinePrimitivePrivate*>(&storable)) {
+        const _kxShapeLine& line = primitive->record().line;
+        return areFinite({line.first.x, line.first.y, line.last.x, line.last.y});
+    }
+    if (const auto* primitive = dynamic_cast<const PointPrimitivePrivate*>(&storable))
+        return areFinite({primitive->point().x(), primitive->point().y()});
+    if (const auto* glyph = dynamic_cast<const GlyphPrivate*>(&storable)) {
+        const Rect box = glyph->boundingBox();
+        return areFinite({box.getX(), box.getY(), box.getWidth(), box.getHeight()});
+    }
+    return true;
+}
 
 class PenPrivate : public ToolPrivate, private IInkStorablePrivateAccessor {
 public:
@@ -49,12 +76,8 @@ public:
     bool storeStroke(long& itemID, const std::vector<long>& tags, const String& layer) {
         pipeline.replay();
         const SharedPtr<Stroke> stroke = pipeline.takePreStorageResult();
-        // Widths can overflow, or come from a brush that has no number for its own.
-        const std::vector<float>& values =
-            static_cast<const StrokePrivate&>(*storablePrivate(*stroke)).resampler().points();
-        if (values.empty() ||
-            !std::all_of(values.begin(), values.end(), [](float v) { return std::isfinite(v); })) {
-            logError("Can't add ", stroke->type(), " without finite points");
+        if (stroke->path().isEmpty()) {
+            logError("Can't add ", stroke->type(), " without points");
             return false;
         }
         return write(*stroke, itemID, tags, layer);
@@ -62,7 +85,12 @@ public:
 
     bool write(const IInkStorable& storable, long& itemID, const std::vector<long>& tags,
                const String& layer) {
-        const Object item(engine, storablePrivate(storable)->createEngineInkStroke(engine));
+        const IInkStorablePrivate& values = *storablePrivate(storable);
+        if (!std::isfinite(brush.width()) || !isFinite(values)) {
+            logError("Can't add ", storable.type(), " with a number that is not finite");
+            return false;
+        }
+        const Object item(engine, values.createEngineInkStroke(engine));
         if (!item) {
             logError.failure("Failed to create ", storable.type());
             return false;
@@ -81,7 +109,7 @@ private:
 
     bool addCurrentStroke(Reference item, long& itemID, const std::vector<long>& tags,
                           const String& layer) {
-        if (!loadInk() || !loadLayout() || !std::isfinite(brush.width()))
+        if (!loadInk() || !loadLayout())
             return false;
         // The tag goes with its last stroke, by an undo or an erasure.
         if (!penReady || !call<&InkInterface::hasTag>(engine, ink.get(), &penTagID))

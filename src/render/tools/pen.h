@@ -36,7 +36,8 @@ public:
                        String layer);
     /// Stores the ink in the current brush. `itemID` names the item to join, or is -1 for a new
     /// one, and gets the id that was used. The layer is made when missing, and counts only for the
-    /// first write after the brush or the page was set.
+    /// first write after the brush or the page was set. Ink with a number that is not finite is
+    /// refused.
     bool write(const IInkStorable& storable, long& itemID, std::vector<long> tags, String layer);
 };
 
