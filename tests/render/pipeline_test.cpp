@@ -6,9 +6,11 @@
 #include <cmath>
 
 #include "document/storable/stroke.h"
+#include "hwr/documentengine.h"
 #include "render/stroke/interpolatorsmoothers.h"
 #include "render/stroke/pressuresimulator.h"
 #include "render/stroke/smoother.h"
+#include "support/enginehook.h"
 
 using namespace nivu;
 using Smoothing = ParameterizedBrush::Smoothing;
@@ -176,6 +178,15 @@ TEST(InterpolatorSmoothers, FollowTheirCurvesWithWidthsThatNeverJump) {
     }
     EXPECT_EQ(through(QuadSmoother(), {{0, 0, 2}, {0, 0, 9}, {8, 0, 4}}).widths,
               (std::vector<float>{2, 3, 4}));
+}
+
+TEST(InterpolatorSmoothers, PassThePointsOnWithoutAnInterpolator) {
+    _kxReference* engine = EngineFactory::instance()->handle();
+    support::EngineHook hook;
+    hook.operations<engineapi::InterpolatorInterface>(engine).operations = nullptr;
+    const std::vector<float> unchanged = {0, 0, 40, 60, 80, 0, 120, 60, 160, 0};
+    EXPECT_EQ(through(QuadSmoother(), zigzag).xy, unchanged);
+    EXPECT_EQ(through(CatmullRomSmoother(), zigzag).xy, unchanged);
 }
 
 TEST(Pipeline, EachSmoothingGivesItsOwnCurveAndATapADot) {
