@@ -150,7 +150,7 @@ private:
     const int inkCount;
 };
 
-InkField fieldOf(const InkRange& ink, const Candidate& reading, const Metrics& metrics) {
+Segment segmentOf(const InkRange& ink, const Candidate& reading, const Metrics& metrics) {
     Segment segment;
     segment.append(ink);
     segment.append(reading);
@@ -158,13 +158,43 @@ InkField fieldOf(const InkRange& ink, const Candidate& reading, const Metrics& m
     segment.setBaseline(metrics.baseline);
     segment.setBaselineSkew(metrics.baselineSkew);
     segment.setMidlineShift(metrics.midlineShift);
-    return InkField::fromSegment(segment);
+    return segment;
 }
 
-InkField joined(const nivu::List<InkField>& fields, Candidate::Type level) {
-    InkField result = fields.first();
-    for (int i = 1; i < fields.size(); ++i)
-        result.graft(fields[i], level);
+/// The word of these characters, or the sentence of these words.
+Segment wholeOf(const nivu::List<Segment>& parts, Candidate::Type type, const Metrics& metrics) {
+    int flags = ~0;
+    for (const Segment& part : parts)
+        flags &= part.selectedCandidate().flags();
+    Candidate whole;
+    whole.setType(type);
+    whole.setFlags(flags);
+    whole.setSegments(parts);
+    return segmentOf(parts.size() == 1 ? parts.first().inkRange() : whole.inkRange(), whole,
+                     metrics);
+}
+
+/// A character without a label is a word of its own.
+bool areInOneWord(const Candidate& left, const Candidate& right) {
+    return !left.isEmpty() && !right.isEmpty() && left.seamlesslyGraftsTo(right);
+}
+
+/// What grafting the characters one by one gives, without reading each word again and again.
+InkField fieldOfCharacters(const nivu::List<Segment>& characters, const Metrics& metrics) {
+    nivu::List<Segment> words;
+    for (int begin = 0, end = 1; begin < characters.size(); begin = end++) {
+        while (end < characters.size() && areInOneWord(characters[end - 1].selectedCandidate(),
+                                                       characters[end].selectedCandidate()))
+            ++end;
+        words.append(wholeOf(characters.mid(begin, end - begin), Candidate::Word, metrics));
+    }
+    return InkField::fromSegment(wholeOf(words, Candidate::Sentence, metrics));
+}
+
+InkField graftedOneByOne(const nivu::List<Segment>& segments) {
+    InkField result = InkField::fromSegment(segments.first());
+    for (int i = 1; i < segments.size(); ++i)
+        result.graft(InkField::fromSegment(segments[i]), Candidate::Word);
     return result;
 }
 
@@ -182,16 +212,18 @@ InkField InkField::fromItemList(const nivu::List<InkItem>& items, const nivu::St
 
     const nivu::List<InkRange>& inks = characters.inks();
     const CharacterLabels labels(label, positions, inks.size());
-    nivu::List<InkField> fields;
+    const Metrics metrics{baseline, baselineSkew, midlineShift};
+    nivu::List<Segment> segments;
     for (int i = 0; i < inks.size(); ++i) {
         Candidate reading;
         reading.setLabel(labels.at(i));
         reading.setType(type);
         if (reading.label().firstChar().isChineseCharacter())
             reading.setFlags(flags);
-        fields.append(fieldOf(inks[i], reading, {baseline, baselineSkew, midlineShift}));
+        segments.append(segmentOf(inks[i], reading, metrics));
     }
-    return joined(fields, Candidate::Word);
+    return type == Candidate::Char ? fieldOfCharacters(segments, metrics)
+                                   : graftedOneByOne(segments);
 }
 
 InkField InkField::fromItemList(const nivu::List<InkItem>& items, const nivu::String& label,
@@ -214,7 +246,7 @@ InkField InkField::fromItem(const InkItem& item, const nivu::String& label, floa
     reading.setLabel(label);
     reading.setType(type);
     reading.setFlags(flags);
-    return fieldOf(item, reading, {baseline, baselineSkew, midlineShift});
+    return fromSegment(segmentOf(item, reading, {baseline, baselineSkew, midlineShift}));
 }
 
 InkField InkField::fromParts(const nivu::List<InkField>& parts,
