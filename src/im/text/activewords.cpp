@@ -27,8 +27,8 @@ nivu::String labelOf(const EditFeatures* word) {
 
 }  // namespace
 
-void dropGesturesOnActiveWords(const EditContext& context, float threshold,
-                               const nivu::TimeStamp& limit, const StandsBy& standsBy) {
+void dropGesturesOverActiveWords(const EditContext& context, float threshold,
+                                 const StandsBy& standsBy) {
     const nivu::List<EditFeatures*>& overlapped = context.overlappedWords;
     const auto keepsRatings = [&](Rating rating) {
         return std::any_of(overlapped.begin(), overlapped.end(), [&](const EditFeatures* word) {
@@ -49,7 +49,11 @@ void dropGesturesOnActiveWords(const EditContext& context, float threshold,
                          name);
         }
     }
+}
 
+void dropGesturesOnActiveWords(const EditContext& context, float threshold,
+                               const nivu::TimeStamp& limit, const StandsBy& standsBy) {
+    dropGesturesOverActiveWords(context, threshold, standsBy);
     EditFeatures* const beside[] = {context.previousWord, context.nextWord, context.closestWord};
     if (std::none_of(std::begin(beside), std::end(beside), [&](const EditFeatures* word) {
             return word && word->wordSegment.timeStamp() >= limit;

@@ -130,14 +130,16 @@ InkField Formatter::fontifyCalculationField(const InkField& field,
     CalculationData data = calculationAt(getCalculationFitTransform(field, rects, frame), rects);
     InkField result = InkField::fromSegment(top.beautified(0, fontifyCalculationFunc, &data));
 
-    // The terminals keep their tags, one by one in tree order.
+    // The terminals keep their tags, one by one in tree order. One without ink, the mantissa of a
+    // result, was not written either.
     const nivu::List<Segment> written = field.segments(Candidate::Terminal);
     const nivu::List<Segment> typeset = result.segments(Candidate::Terminal);
     for (InkTag::Name name : {InkTag::Transient, InkTag::Active, InkTag::Error}) {
         const InkRange tagged = field.tagRange(name);
         InkRange range;
         for (int i = 0; i < std::min(written.size(), typeset.size()); ++i)
-            if (!written[i].isEmpty() && tagged.contains(written[i].inkRange()))
+            if (written[i].isEmpty() ? name == InkTag::Transient
+                                     : tagged.contains(written[i].inkRange()))
                 range.append(typeset[i].inkRange());
         result = result.taggedWith(InkTag(name, range));
     }

@@ -21,6 +21,14 @@ struct FontifyRangeData {
 /// Typesets recognised fields: returns new fields whose ink is boxes in place of strokes.
 class Formatter {
 public:
+    /// The notations of a calculation.
+    enum CalcOutputFormat : int {
+        Text = 0,         ///< square brackets group: 2^[1+2]=8
+        Spreadsheet = 1,  ///< up to the equals sign, and without one in front: 2^(1+2)
+        MathML = 2,
+        LaTeX = 3  ///< without the marks around a formula
+    };
+
     static InkField fontifyRange(const InkField& field, const InkRange& range,
                                  const nivu::List<nivu::Rect>& rects,
                                  const nivu::List<float>& baselines,
@@ -41,6 +49,9 @@ public:
     static InkField fontifyCalculationField(const InkField& field,
                                             const nivu::List<nivu::Rect>& rects,
                                             const nivu::Rect& frame);
+    /// A solved calculation as text. Empty for any other number than that of a notation, and for
+    /// scripts that a spreadsheet has no form for. Defined beside `CalcOutput`.
+    static nivu::String formatCalcOutput(const InkField& field, CalcOutputFormat format = Text);
 
     /// See `SketchFormatter`, beside which this one is defined.
     static InkField fontifyShapesField(const InkField& field,

@@ -1,0 +1,215 @@
+#include "im/calc/calcoracle.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "hwr/factory.h"
+#include "im/edit/editgeometry.h"
+#include "im/text/activewords.h"
+#include "ink/inkdebug.h"
+#include "ink/inkdump.h"
+
+namespace kx {
+
+namespace {
+
+constexpr int shortestRetagDelayMs = 10;
+constexpr float unfreezeMargin = 0.8f;     // around a new stroke, in midline shifts
+constexpr float widestOffCentre = 0.125f;  // of what erases, in its heights
+
+bool isMeasured(float midlineShift) {
+    return midlineShift > 0 && midlineShift < Segment::midlineShiftUndefined;
+}
+
+/// 1 for writing of the same size, less the more the sizes differ.
+float likenessInSize(float wetShift, float dryShift) {
+    if (!isMeasured(wetShift) || !isMeasured(dryShift))
+        return 0;
+    return std::sqrt(std::min(wetShift, dryShift) / std::max(wetShift, dryShift));
+}
+
+/// The letters of a typeset symbol, each in its box.
+nivu::List<Segment> lettersOf(const Segment& symbol) {
+    const Candidate whole = symbol.selectedCandidate();
+    const nivu::List<nivu::Char> characters = whole.label().characters();
+    const nivu::List<InkItem> boxes = symbol.items();
+    nivu::List<Segment> letters;
+    for (int i = 0; i < std::min(boxes.size(), characters.size()); ++i) {
+        Candidate reading;
+        reading.setLabel(characters[i]);
+        reading.setNormalizedRecognitionScore(whole.normalizedRecognitionScore());
+        reading.setResemblanceScore(whole.resemblanceScore());
+        reading.setType(whole.type());
+        Segment letter = symbol.withoutCandidates();
+        letter.setInkRange(boxes[i]);
+        letter.append(reading);
+        letter.selectLastCandidate();
+        letters.append(letter);
+    }
+    return letters;
+}
+
+/// Milliseconds until the ink has the age at which it freezes; 0 without ink.
+int retagDelay(const InkRange& active, const nivu::TimeStamp& freezeLimit, int freezeTimeout) {
+    if (active.isEmpty())
+        return 0;
+    const std::int64_t left = active.timeStamp() - freezeLimit;
+    return left < 1 ? shortestRetagDelayMs
+                    : static_cast<int>(std::min<std::int64_t>(left, freezeTimeout));
+}
+
+}  // namespace
+
+CalcOracle::CalcOracle(const InputMethodConfig* config, EditListener* listener)
+    : EditOracle(config, listener) {
+    freeWriting = true;
+    symbolWriting = true;
+    if (joinedEngine)
+        recognizer = engineFactory.engine()->createCalcRecognizer();
+}
+
+bool CalcOracle::init() {
+    if (!EditOracle::init())
+        return false;
+    if (!grammar) {
+        listener->oracleConfigured(this, InputMethod::Error::ResourceNotLoaded, "math grammar");
+        return false;
+    }
+    recognizer->attachResource(grammar);
+    return true;
+}
+
+void CalcOracle::updateRatingsWithRelativeFeatures() {
+    for (EditFeatures* symbol : context->getImpactedFeaturesList()) {
+        symbol->strikeThroughRating =
+            std::max(rate(symbol->HSR, 0.5f, 0.1f), rate(symbol->RHSR, 0.5f, 0.1f));
+        symbol->scratchOutRating = rate(symbol->CV, 0.4f, 0.05f);
+        symbol->verticalCutRating =
+            rate(symbol->upcutR, 0.7f, 0.05f) * rate(symbol->undcutR, 0.8f, 0.05f);
+        symbol->selectionRating =
+            rate(symbol->CV, 0.95f, 0.05f) * (1 - rate(symbol->MSR, 0.2f, 0.05f));
+        symbol->overwriteRating = rate(symbol->MCV, 0.4f, 0.1f);
+    }
+}
+
+void CalcOracle::updateRatingsWithAbsoluteFeatures() {
+    const EditFeatures& wet = *context->wetFeatures;
+    const float straight = rate(wet.straightness, 0.9f, 0.05f);
+    const float strikeThrough =
+        std::max(straight, 0.5f * rate(wet.strikeThroughScore, 0.9f, 0.05f));
+    const float scratchOut =
+        std::max(rate(wet.scratchOutScore, 0.75f, 0.08f), rate(wet.density, 2.5f, 1));
+    const bool isVertical = wet.orientation == EditFeatures::TopToBottomStroke ||
+                            wet.orientation == EditFeatures::BottomToTopStroke;
+    const float selection = rate(-wet.density, -1.5f, 1);
+    const float wetShift = wet.segment.midlineShift();
+    const float meanShift = context->getMeanMidlineShift();
+    const float overwrite = likenessInSize(wetShift, meanShift == -1 ? wetShift : meanShift);
+    for (EditFeatures* symbol : context->getImpactedFeaturesList()) {
+        symbol->strikeThroughRating *= strikeThrough;
+        symbol->scratchOutRating *= scratchOut;
+        symbol->verticalCutRating *= isVertical ? straight : 0;
+        symbol->selectionRating *= selection;
+        symbol->overwriteRating *= overwrite;
+    }
+}
+
+void CalcOracle::updateRatingsWithNumberOfIntersections(int) {
+    for (EditFeatures* symbol : context->overlappedWords)
+        if (symbol->NI == 0)
+            symbol->strikeThroughRating = symbol->scratchOutRating = symbol->overwriteRating = 0;
+}
+
+void CalcOracle::updateRatingsWithRatioOfInsideIntersectedBoundingRects(const nivu::Rect& inside,
+                                                                        float) {
+    const nivu::Rect wet = inkBox(context->wetFeatures->segment);
+    if (std::abs(inside.center().y() - wet.center().y()) <= widestOffCentre * wet.getHeight()) {
+        InkDebug(nivu::Log::Inputs) << *this << "strokeBoundingRect" << wet << *this
+                                    << "insideIntersectedBoundingRects" << inside;
+        return;
+    }
+    for (EditFeatures* symbol : context->overlappedWords) {
+        const bool isStruck = symbol->strikeThroughRating != 0;
+        float& rating = isStruck ? symbol->strikeThroughRating : symbol->scratchOutRating;
+        if (rating == 0)
+            continue;
+        rating = 0;
+        InkDebug(nivu::Log::InputMethods)
+            << "Ignored" << (isStruck ? "StrikeThrough" : "ScratchOut")
+            << "done on active characters because InsideIntersectedBoundingRect is not big enough";
+    }
+}
+
+void CalcOracle::updateRatingsConsideringTimeOuts(float threshold) {
+    const nivu::TimeStamp limit = context->getEditionTimeout(editDelay);
+    dropGesturesOverActiveWords(*context, threshold,
+                                [&](const EditFeatures& symbol, float EditFeatures::*) {
+                                    return symbol.segment.timeStamp() < limit;
+                                });
+}
+
+void CalcOracle::updateFieldForRecognition(int strokeCount) {
+    InkField field = context->tagsField;
+    InkLayout layout = field.inkLayout();
+    layout.setModifiers(layout.modifiers().remove(InkLayout::ForceReco));
+    field.setInkLayout(layout);
+
+    const nivu::List<InkItem> pending = field.pendingStrokes();
+    const nivu::List<InkItem> moved = pending.mid(0, strokeCount);
+    field.graft(InkField::fromItemList(moved, "#", Segment::baselineUndefined, Candidate::Terminal),
+                Candidate::Sentence);
+    field.setPendingStrokes(pending.mid(moved.size()));
+    context->gestureField = field;
+}
+
+void CalcOracle::updateFieldTags(int strokeCount) {
+    InkDebug(nivu::Log::InputMethods)
+        << *this << "Tagging new parts processing" << strokeCount << "new strokes";
+    const InkField& field = context->field;
+    const int timeout = config->freezeTimeout();
+    const nivu::TimeStamp now;
+    const nivu::TimeStamp limit = now.shifted(-timeout);
+    // Ink from a clock that ran ahead is not waited for.
+    const nivu::TimeStamp future = now.shifted(2 * timeout);
+    const float margin = unfreezeMargin * context->getMeanMidlineShift();
+    const nivu::List<InkItem> strokes = field.pendingStrokes().mid(0, strokeCount);
+
+    nivu::List<InkRange> frozen, active;
+    for (const Segment& symbol : field.segments(Candidate::Terminal)) {
+        const nivu::TimeStamp written = symbol.timeStamp();
+        const bool freezes = (written <= limit || written > future) &&
+                             std::ranges::none_of(strokes, [&](const InkItem& stroke) {
+                                 return strokeAndSymbolIntersects(stroke, symbol, margin);
+                             });
+        (freezes ? frozen : active).append(symbol.inkRange());
+    }
+    context->tagsField = field.taggedWith(InkTag(InkTag::Frozen, InkRange::unionOf(frozen)), false);
+    context->tagsDelay = retagDelay(InkRange::unionOf(active), limit, timeout);
+}
+
+void CalcOracle::updatePendingStrokeLines() {
+    const auto count = static_cast<size_t>(context->field.pendingStrokes().size());
+    context->pendingStrokeLines = std::vector<float>(count);
+}
+
+nivu::List<EditFeatures*> CalcOracle::extractCharacterFeaturesList(const InkField& field) const {
+    const InkRange transient = field.tagRange(InkTag::Transient);
+    nivu::List<EditFeatures*> features;
+    for (const Segment& symbol : field.segments(Candidate::Terminal)) {
+        if (transient.contains(symbol.inkRange()))
+            continue;
+        for (const Segment& part :
+             symbol.is(InkItem::CharBox) ? lettersOf(symbol) : nivu::List<Segment>{symbol})
+            features.append(new EditFeatures(part, part, false, -1));
+    }
+    return features;
+}
+
+bool CalcOracle::strokeAndSymbolIntersects(const InkItem& stroke, const Segment& symbol,
+                                           float margin) const {
+    return stroke.boundingRect()
+        .adjusted(-margin, -margin, margin, margin)
+        .intersects(inkBox(symbol));
+}
+
+}  // namespace kx

@@ -1,0 +1,157 @@
+// From the recognised tree to the solver's symbols.
+#include <algorithm>
+
+#include "im/calc/calcnode.h"
+#include "im/calc/calcsolver.h"
+
+namespace kx {
+
+namespace {
+
+float widthOf(const CalcNode& node) {
+    return node.segment().inkRange().boundingRect().getWidth();
+}
+
+/// Of two dashes, one over the other, the wider one is the bar.
+bool beginsWithNumerator(const CalcNode& fraction) {
+    const CalcNode first = fraction.part(0), last = fraction.lastPart();
+    if (fraction.partCount() == 3 || first.label() != "-")
+        return true;
+    return last.label() == "-" && widthOf(first) < widthOf(last);
+}
+
+class Walk {
+public:
+    explicit Walk(CalcSolver::WalkData& data) : data(data) {}
+
+    void add(const CalcNode& node);
+
+private:
+    void walk(const CalcNode& node) { node.visit(CalcSolver::interpretedStringFunc, &data); }
+    void addWritten(const nivu::String& text, const CalcNode& node) {
+        data.sequence.append({text, CalcSolver::itemIndexes(node.segment().items(), data.items)});
+    }
+    /// Each character is a symbol that nobody wrote.
+    void addMarks(std::string_view marks) {
+        for (const char mark : marks)
+            data.sequence.append({mark, {}});
+    }
+    /// The node in square brackets, after the marks that say what it is.
+    void addGroup(const CalcNode& node, std::string_view marks = {}) {
+        addMarks(marks);
+        addMarks("[");
+        walk(node);
+        addMarks("]");
+    }
+
+    void addFraction(const CalcNode& fraction);
+    void addFraction(const CalcNode& numerator, const CalcNode& bar, const CalcNode& denominator);
+    void addPresuperscript(const CalcNode& node);
+
+    CalcSolver::WalkData& data;
+};
+
+void Walk::add(const CalcNode& node) {
+    switch (node.type()) {
+        case Candidate::Terminal:
+            return addWritten(node.label(), node);
+        case Candidate::HorizontalPair:
+        case Candidate::Fence:
+            for (const Segment& part : node.parts())
+                walk(part);
+            return;
+        case Candidate::Superscript:
+            walk(node.part(0));
+            return addGroup(node.part(1), "^");
+        case Candidate::Subscript:
+            walk(node.part(0));
+            return addGroup(node.part(1), "_");
+        case Candidate::SubSuperscript:
+            walk(node.part(0));
+            addGroup(node.part(1), "_");
+            return addGroup(node.part(2), "^");
+        case Candidate::Underscript:
+            addGroup(node.part(0));
+            return addGroup(node.part(1), "__");
+        case Candidate::Overscript:
+            addGroup(node.part(0));
+            return addGroup(node.part(1), "^^");
+        case Candidate::UnderOverscript:
+            addGroup(node.part(0));
+            addGroup(node.part(1), "__");
+            return addGroup(node.part(2), "^^");
+        case Candidate::Fraction:
+            return addFraction(node);
+        case Candidate::BarUnderscript:
+            return addFraction(Segment(), node.part(0), node.part(1));
+        case Candidate::BarOverscript:
+            return addFraction(node.part(0), node.part(1), Segment());
+        case Candidate::Sqrt:
+            addMarks("[");
+            walk(node.part(0));
+            addGroup(node.part(1));
+            return addMarks("]");
+        case Candidate::Presuperscript:
+            return addPresuperscript(node);
+        default:
+            return;
+    }
+}
+
+void Walk::addFraction(const CalcNode& fraction) {
+    if (fraction.partCount() == 0)
+        return;
+    const int bar = beginsWithNumerator(fraction) ? 1 : 0;
+    addMarks("[");
+    if (bar == 1)
+        addGroup(fraction.part(0));
+    addWritten(nivu::Char::fractionSlash, fraction.part(bar));
+    if (bar + 1 < fraction.partCount())
+        addGroup(fraction.part(bar + 1));
+    addMarks("]");
+}
+
+void Walk::addFraction(const CalcNode& numerator, const CalcNode& bar,
+                       const CalcNode& denominator) {
+    addMarks("[");
+    addGroup(numerator);
+    addWritten(nivu::Char::fractionSlash, bar);
+    addGroup(denominator);
+    addMarks("]");
+}
+
+void Walk::addPresuperscript(const CalcNode& node) {
+    const CalcNode base = node.part(0);
+    if (node.isRootWithIndex()) {
+        walk(base.part(0));
+        addGroup(node.part(1), "_");
+        return addGroup(base.part(1));
+    }
+    addMarks("[");
+    addGroup(base);
+    addGroup(node.part(1), "^^^");
+    addMarks("]");
+}
+
+}  // namespace
+
+Segment CalcSolver::interpretedStringFunc(int, const Segment& segment, void* context) {
+    auto& data = *static_cast<WalkData*>(context);
+    if (segment.isEmpty() || !data.transientRange.contains(segment.inkRange()))
+        Walk(data).add(segment);
+    return segment;
+}
+
+nivu::List<int> CalcSolver::itemIndexes(const nivu::List<InkItem>& items,
+                                        const nivu::List<InkItem>& allItems) {
+    nivu::List<int> indexes;
+    indexes.reserve(items.size());
+    for (const InkItem& item : items) {
+        const auto found = std::lower_bound(allItems.begin(), allItems.end(), item);
+        const bool isThere = found != allItems.end() && *found == item;
+        indexes.append(isThere ? static_cast<int>(found - allItems.begin()) : -1);
+    }
+    return indexes;
+}
+
+}  // namespace kx
