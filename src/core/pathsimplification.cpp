@@ -136,6 +136,9 @@ Path Path::getCoarsePolyline(float scale, float threshold, float factor, int pas
         // The same threshold would give the same polyline again.
         if (polyline.length() <= 3 || !(std::abs(threshold - before) > 0))
             break;
+        // A negative factor may swing between two thresholds: only which comes last matters.
+        if (threshold * factor == before)
+            passes = std::min(passes, 2 + passes % 2);
     }
     return polyline;
 }

@@ -119,6 +119,8 @@ TEST(PathSimplification, CoarseRaisesTheThreshold) {
     EXPECT_EQ(path.getCoarsePolyline(1, 1, 2, 1), path.getFastPolylineOptimal(1, 1));
     EXPECT_EQ(path.getCoarsePolyline(1, 1, 2, 3), path.getFastPolylineOptimal(1, 4));
     EXPECT_EQ(path.getCoarsePolyline(1, 1, 2, INT_MAX).elementCount(), 2);
+    EXPECT_EQ(path.getCoarsePolyline(1, 4, -1, INT_MAX), path.getFastPolylineOptimal(1, 4));
+    EXPECT_EQ(path.getCoarsePolyline(1, 4, -1, INT_MAX - 1), path);
 
     const Path tiny({{0, 0}, {1, 1}, {2, 0}});
     EXPECT_EQ(tiny.getCoarsePolyline(1, 0.5f, 100, 5), tiny);
