@@ -8,11 +8,19 @@
 #include "jni/proxyuserparams.h"
 %}
 
-/// How every kind of input method is made and deleted.
+/// How every kind of input method is made and deleted. Recognition ends with the original, so a
+/// copy keeps that from the collector.
 %define %inputMethodLife(NAME)
+%typemap(javaconstruct) kx::NAME {
+    this($imcall, true);
+    keeping(original);
+  }
+%proxycode %{
+  private static final Object original = null;  // for the constructors without such a parameter
+%}
 NAME();
 NAME(const nivu::String &name);
-NAME(const NAME &other);
+NAME(const NAME &original);
 %extend { ~NAME() { jni::deleteInputMethod($self); } }
 %enddef
 

@@ -194,6 +194,15 @@ public class LifetimeTest {
     }
 
     @Test
+    public void aCopyKeepsItsOriginalFromTheCollector() {
+        InputMethod copy = new CursiveInputMethod(Pen.cursive(null));
+        Garbage.collect();
+        words.get(0).drawAndWait(copy);
+        assertEquals("hello", copy.field().selectedLabel());
+        copy.delete();
+    }
+
+    @Test
     public void aWorkerKeepsNothingOfItsCallbacks() {
         InputMethod inputMethod = Pen.cursive(null);
         WeakReference<Object> heard = listenTo(inputMethod);

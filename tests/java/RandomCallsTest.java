@@ -9,6 +9,7 @@ import org.junit.Test;
 public class RandomCallsTest {
     private static final int CALLS = Integer.getInteger("quenta.calls", 60000);
     private static final int KEPT_OF_A_CLASS = 12;
+    private static final int LONGEST_PATH = 1000; // some operations compare all points with all
     /** Where a number is an amount of memory or work, a huge one is a wish and no fault. */
     private static final String AMOUNTS =
             "repeated|createStringHolder|number|setGuidelines|native_add|add";
@@ -92,7 +93,10 @@ public class RandomCallsTest {
         }
         List<Object> ofType = kept.get(type);
         if (ofType != null && random.nextInt(6) != 0) {
-            return ofType.get(random.nextInt(ofType.size()));
+            Object earlier = ofType.get(random.nextInt(ofType.size()));
+            if (!(earlier instanceof Path) || ((Path) earlier).elementCount() <= LONGEST_PATH) {
+                return earlier;
+            }
         }
         return keep(Samples.of(type));
     }
