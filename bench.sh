@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
 # ./bench.sh             builds in release and measures; each line ends with its target
-# ./bench.sh <pattern>   measures the benchmarks whose names match
+# ./bench.sh <pattern>   measures the benchmarks whose names match; "java" for the binding
 # ./bench.sh once        runs each of them once, to see that it works
 set -euo pipefail
 cd "$(dirname "$0")"
@@ -9,7 +9,10 @@ cd "$(dirname "$0")"
 install_missing $benchmark_packages
 
 cmake -S . -B build-release -G Ninja -DCMAKE_BUILD_TYPE=Release -DQUENTA_BENCHMARKS=ON >/dev/null
-cmake --build build-release --target quenta_benchmarks | { grep -v '^\[[0-9]*/[0-9]*\] ' || true; }
+build() {
+    cmake --build build-release --target "$1" | { grep -v '^\[[0-9]*/[0-9]*\] ' || true; }
+}
+build quenta_benchmarks
 
 case "${1:-}" in
 "") options=() ;;
@@ -17,4 +20,11 @@ once) options=(--benchmark_min_time=0) ;;
 *) options=(--benchmark_filter="$1") ;;
 esac
 build-release/benchmarks/quenta_benchmarks "${options[@]}" | tee build-release/benchmarks.log
-! grep -q "ERROR OCCURRED" build-release/benchmarks.log
+if grep -q "ERROR OCCURRED" build-release/benchmarks.log; then
+    exit 1
+fi
+
+# Those of the binding run on a Java VM.
+case "${1:-}" in
+"" | once | java) build java_benchmarks ;;
+esac

@@ -30,7 +30,7 @@ plain() {
 quick_build=(-DCMAKE_BUILD_TYPE=RelWithDebInfo -DCMAKE_CXX_FLAGS_RELWITHDEBINFO="-O1 -g1")
 
 sanitizers() {
-    build build-thread "${quick_build[@]}" -DQUENTA_SANITIZE=thread
+    build build-thread "${quick_build[@]}" -DQUENTA_SANITIZE=thread -DQUENTA_JAVA=OFF
     TSAN_OPTIONS=halt_on_error=1 run_tests build-thread -R 'Threads\.'
     build build-address "${quick_build[@]}" -DQUENTA_SANITIZE=address,undefined
     run_tests build-address
@@ -39,7 +39,7 @@ sanitizers() {
 arm() {
     install_missing g++-aarch64-linux-gnu qemu-user googletest
     build build-arm --toolchain cmake/aarch64-linux-gnu.cmake -DCMAKE_BUILD_TYPE=RelWithDebInfo \
-        -DCMAKE_CXX_FLAGS_RELWITHDEBINFO="-O2 -DNDEBUG"
+        -DCMAKE_CXX_FLAGS_RELWITHDEBINFO="-O2 -DNDEBUG" -DQUENTA_JAVA=OFF
     run_tests build-arm
 }
 
