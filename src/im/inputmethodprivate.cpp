@@ -465,7 +465,8 @@ void InputMethodPrivate::notifyConfigured(Error error, const nivu::String& messa
     inputMethod->notifyConfigured(error);
 }
 
-void InputMethodPrivate::completeConfiguration(std::unique_ptr<EditOracle> newOracle) {
+void InputMethodPrivate::completeConfiguration(std::unique_ptr<EditOracle> newOracle,
+                                               const char* logPrefix) {
     newOracle->setAlphabetKnowledge(recognizer->getAk());
     {
         std::lock_guard<std::mutex> lock(stateMutex);
@@ -480,7 +481,8 @@ void InputMethodPrivate::completeConfiguration(std::unique_ptr<EditOracle> newOr
     sequencer->init();
     if (configurationFailed()) {
         InkDebug(nivu::Log::InputMethods)
-            << *this << "Failed config setup, ensure no im requests were done simultaneously"
+            << (logPrefix ? logPrefix : nivu::logName("InputMethodPrivate", name))
+            << "Failed config setup, ensure no im requests were done simultaneously"
             << inputMethod->errorString();
         return;
     }

@@ -186,12 +186,15 @@ protected:
     /// Whether this configuration step has failed. Errors of other operations do not count.
     bool configurationFailed() const { return configuration == Configuration::Failed; }
     /// Initialises the oracle, which it takes over, and the sequencer, and starts the worker unless
-    /// something failed.
-    void completeConfiguration(std::unique_ptr<EditOracle> newOracle);
+    /// something failed; that is logged, behind the prefix if one is given.
+    void completeConfiguration(std::unique_ptr<EditOracle> newOracle,
+                               const char* logPrefix = nullptr);
     /// For the derived destructor: the worker must end while the driver is whole.
     void deleteComponents();
     /// False when ignored; without a sequencer an error is stored as well.
     bool sequencerRequest(UpdateRequest* request);
+    /// False without a worker, and on its own thread.
+    bool canWaitForWorker() const;
 
     nivu::String name;
     InputMethod* inputMethod;
@@ -235,7 +238,6 @@ private:
     /// False when the field is not the first one any more.
     bool replace(const InkField& before, const InkField& after);
     bool isConfigured() const;
-    bool canWaitForWorker() const;
     bool mustWaitForIdle() const;
     bool mustWaitForReco() const;
     void waitWhile(bool (InputMethodPrivate::*isBusy)() const, const unsigned int& counter);

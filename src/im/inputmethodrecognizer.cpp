@@ -91,12 +91,17 @@ void InputMethodRecognizer::applySettings() {
     engineRecognizer->prefixReco(config->isPrefixRecognition());
 }
 
-InputMethod::Error InputMethodRecognizer::attachResource(const nivu::String& path) {
+bool InputMethodRecognizer::loadAndAttach(const nivu::String& path) {
     const std::lock_guard<std::recursive_mutex> lock(engineFactory.resourcesMutex());
     nivu::TRVResource* resource = engineFactory.engine()->loadResourceFromFile(path);
-    if (!resource)
+    if (resource)
+        engineRecognizer->attachResource(resource);
+    return resource != nullptr;
+}
+
+InputMethod::Error InputMethodRecognizer::attachResource(const nivu::String& path) {
+    if (!loadAndAttach(path))
         return InputMethod::Error::ResourceNotLoaded;
-    engineRecognizer->attachResource(resource);
     return suits(engineRecognizer->getMode()) ? InputMethod::Error::None
                                               : InputMethod::Error::UnsuitableAlphabetKnowledge;
 }

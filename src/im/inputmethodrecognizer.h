@@ -48,6 +48,10 @@ public:
     InputMethodRecognizerListener* resultListener() const { return listener; }
 
 protected:
+    /// False when the file can't be loaded.
+    bool loadAndAttach(const nivu::String& path);
+    void attachLexicon();
+
     nivu::String name;
     Mode mode;
     const InputMethodConfig* config;
@@ -60,7 +64,6 @@ private:
     InputMethod::Error configure(nivu::String& detail);
     void applySettings();
     InputMethod::Error attachResource(const nivu::String& path);
-    void attachLexicon();
     bool suits(Recognizer::Mode engineMode) const;
 };
 

@@ -21,4 +21,10 @@ inline nivu::Rect realInkBox(const Segment& segment) {
     return InkRange::getRealInkRangeBoundingRect(segment.inkRange());
 }
 
+/// Empty for a segment without ink.
+inline nivu::Path firstPath(const Segment& segment) {
+    const nivu::List<nivu::Path> paths = segment.inkRange().extractPaths();
+    return paths.isEmpty() ? nivu::Path() : paths.first();
+}
+
 }  // namespace kx

@@ -88,10 +88,10 @@ protected:
     virtual nivu::List<EditFeatures*> extractCharacterFeaturesList(const InkField& field) const = 0;
 
     /// What is left of the delay after the item's last point; not above 0 when it has passed.
-    int remainingDelay(const InkItem& item, int delay) const;
+    virtual int remainingDelay(const InkItem& item, int delay) const;
     /// The line value of a pending stroke of the context's field.
     float pendingStrokeLine(int index) const;
-    nivu::Flags<InputMethod::Gesture> updateGestureSet(const InkField& field) const;
+    virtual nivu::Flags<InputMethod::Gesture> updateGestureSet(const InkField& field) const;
     void updateRatingsWithGestureSet();
     /// Takes the first pending strokes out of the field as the gesture that they are.
     void updateFieldForEdition(int strokeCount);

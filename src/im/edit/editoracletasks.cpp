@@ -237,11 +237,6 @@ bool isBeside(const InkItem& stroke, const nivu::Rect& ink, float midlineShift) 
     return stroke.boundingRect().intersects(ink.adjusted(-dx, -dy, dx, dy));
 }
 
-nivu::Path firstPath(const Segment& segment) {
-    const nivu::List<nivu::Path> paths = segment.inkRange().extractPaths();
-    return paths.isEmpty() ? nivu::Path() : paths.first();
-}
-
 }  // namespace
 
 void EditOracle::processTagTask(const InkField& field) {
@@ -712,7 +707,7 @@ void EditOracle::appendWetInk() {
     if (std::any_of(impacted.begin(), impacted.end(), [](const EditFeatures* word) {
             return word->additionalRating > gestureFloor;
         })) {
-        context->field.setPendingStrokes({});
+        context->field.setPendingStrokes(context->field.pendingStrokes().mid(wetStrokeCount()));
         updateFieldTags(0);
         updateFieldForRecognition(0);
         return;
@@ -747,9 +742,10 @@ InkRange EditOracle::sweptInk() const {
     }
     const auto isAmongThem = [&](const EditFeatures& word) {
         const Segment& segment = word.segment;
-        const bool isLine = !isUnderline && (segment.is(InkItem::Dot) ||
-                                             segment.is(InkItem::Line) || segment.is(InkItem::Arc));
-        return !isLine && isCoreInside(word, band) && !isRoot(labelOf(segment)) &&
+        const bool isDrawing =
+            !isUnderline && (segment.is(InkItem::Dot) || segment.is(InkItem::Line) ||
+                             segment.is(InkItem::Arc) || segment.is(InkItem::Constraint));
+        return !isDrawing && isCoreInside(word, band) && !isRoot(labelOf(segment)) &&
                (isUnderline || isReached(word, *context->wetFeatures));
     };
     return InkRange::unionOf({ink, inkOf(context->overlappedWords, isAmongThem),

@@ -1,0 +1,185 @@
+// A loop as a junction mark.
+
+#include <algorithm>
+
+#include "im/edit/editoracle.h"
+#include "im/sketch/input/markscores.h"
+#include "im/sketch/input/pathcoverage.h"
+#include "im/sketch/items/item.h"
+#include "im/sketch/items/planegeometry.h"
+
+namespace kx {
+namespace {
+
+using Points = nivu::List<nivu::Point>;
+
+/// What a primitive offers to a loop, besides its ends.
+struct PrimitiveItem {
+    bool closed = false;
+    float size = 0;
+    Points foci;  ///< of a circle, its centre
+};
+
+/// How the loop takes hold of all primitives together.
+struct Catch {
+    int bothEndsInside = 0;
+    int oneEndInside = 0;
+    int crossings = 0;  ///< of paths that run through the loop
+    int fociInside = 0;
+    float largestSize = 0;  ///< of all primitives, caught or not
+    Points junctionPoints;  ///< what lies inside, and the middles of what runs through
+    nivu::List<nivu::Path> markedPaths;
+};
+
+/// Of at least one.
+nivu::Point meanPoint(const Points& points) {
+    nivu::Point sum;
+    for (const nivu::Point& point : points)
+        sum = sum + point;
+    const auto count = static_cast<float>(points.size());
+    return {sum.x() / count, sum.y() / count};
+}
+
+Points uniquePoints(const Points& points) {
+    const float precision = Item::LengthPrecision;
+    Points kept;
+    for (const nivu::Point& point : points) {
+        if (std::ranges::none_of(
+                kept, [&](const nivu::Point& one) { return one.almostEquals(point, precision); }))
+            kept.append(point);
+    }
+    return kept;
+}
+
+PrimitiveItem itemOf(const MarkScene::Primitive& primitive) {
+    if (primitive.isRaw)
+        return {};
+    PrimitiveItem item;
+    item.size = primitive.firstPath().length();
+    const ArcData* const arc = primitive.arc.get();
+    if (!arc)
+        return item;
+    item.closed = arc->isClosed();
+    if (arc->sweepAngle() > nivu::geom::PI)
+        item.size = 3 * arc->maxRadius();
+    if (arc->isCircle()) {
+        item.foci = {arc->center()};
+    } else {
+        const auto [first, second] =
+            ellipseFoci(arc->center(), arc->orientation(), arc->maxRadius(), arc->minRadius());
+        item.foci = {first, second};
+    }
+    return item;
+}
+
+Points surrounded(const MarkScene& scene, const Points& points) {
+    Points inside;
+    for (const nivu::Point& point : points) {
+        if (scene.strokeBox.contains(point) && scene.stroke.surrounds(point))
+            inside.append(point);
+    }
+    return inside;
+}
+
+void catchIfRunningThrough(const MarkScene& scene, const nivu::Path& path, Catch& caught) {
+    const Points crossings = scene.stroke.intersections(path);
+    if (crossings.size() < 2)
+        return;
+    ++caught.crossings;
+    caught.junctionPoints.append(meanPoint(crossings));
+    caught.markedPaths.append(path);
+}
+
+/// By its foci if possible, else by its ends, else by its body.
+void classify(const MarkScene& scene, const MarkScene::Primitive& primitive, Catch& caught) {
+    const PrimitiveItem item = itemOf(primitive);
+    const nivu::Path path = primitive.firstPath();
+    caught.largestSize = std::max(caught.largestSize, item.size);
+    if (const Points foci = surrounded(scene, item.foci); !foci.isEmpty()) {
+        caught.fociInside += foci.size();
+        caught.junctionPoints.extend(foci);
+        caught.markedPaths.append(path);
+        return;
+    }
+    if (item.closed) {
+        for (const nivu::Path& piece : primitive.paths)
+            catchIfRunningThrough(scene, piece, caught);
+        return;
+    }
+    if (path.isEmpty())
+        return;
+    const Points ends = surrounded(scene, {path.elementAt(0), path.lastElement()});
+    if (ends.isEmpty())
+        return catchIfRunningThrough(scene, path, caught);
+    ++(ends.size() == 2 ? caught.bothEndsInside : caught.oneEndInside);
+    caught.junctionPoints.extend(ends);
+    caught.markedPaths.append(path);
+}
+
+bool hasSomethingToJoin(const Catch& caught) {
+    const int both = caught.bothEndsInside, one = caught.oneEndInside, ends = both + one;
+    if (caught.crossings == 0)
+        return ends + caught.fociInside >= 2;
+    if (caught.fociInside > 0)
+        return ends == 0;
+    if (ends == 0)
+        return caught.crossings >= 2;
+    const bool isRoundAFigure = caught.crossings == 1 && both >= 1 && (one > both || both > 3);
+    return !isRoundAFigure;
+}
+
+/// The share of all points of the drawing that the loop surrounds.
+float surroundedShare(const MarkScene& scene) {
+    int covered = 0, total = 0;
+    for (const MarkScene::Primitive& primitive : scene.primitives) {
+        const nivu::Path path = primitive.firstPath();
+        PathCoverage coverage(path);
+        coverage.cover(scene.strokeBox,
+                       [&](const nivu::Point& point) { return scene.stroke.surrounds(point); });
+        covered += coverage.coveredCount();
+        total += path.elementCount();
+    }
+    return static_cast<float>(covered) / static_cast<float>(total);
+}
+
+/// What the length of the loop is measured by: the way round the points, but at least most of the
+/// size of the largest primitive.
+float referencePerimeter(const Points& points, float largestSize) {
+    const nivu::Path hull = nivu::Path(points.vector()).convexHull();
+    const auto corners = static_cast<float>(hull.elementCount());
+    const float perimeter = hull.isEmpty() ? 0 : (corners + 1) / corners * hull.length();
+    return perimeter < largestSize ? perimeter + 0.9f * (largestSize - perimeter) : perimeter;
+}
+
+float loopScore(const MarkScene& scene, const Catch& caught) {
+    const float leavesEnough = EditOracle::rate(1 - surroundedShare(scene), 0.3f, 0.05f);
+    if (leavesEnough == 0)
+        return 0;
+    const Points points = uniquePoints(caught.junctionPoints);
+    const float hullLength = scene.stroke.convexHull().length();
+    const float closure = std::min(scene.stroke.length() / hullLength, 1.0f);
+    // Round what meets already, a larger loop is more likely a circle.
+    const float largestRatio = caught.crossings == 0 && points.size() == 1 ? 0.6f : 1.6f;
+    const float sizeRatio = hullLength / referencePerimeter(points, caught.largestSize);
+    return leavesEnough * EditOracle::rate(closure, 0.9f, 0.05f) *
+           EditOracle::rate(-sizeRatio, -largestRatio, 0.05f);
+}
+
+bool hasEnoughBends(const nivu::Path& stroke) {
+    return stroke.getCoarsePolyline(polylineTolerance(), 3, 1.15f, 10).elementCount() > 4;
+}
+
+}  // namespace
+
+void computeApplyRelativeJunctionScore(const MarkScene& scene) {
+    if (!scene.isOneStroke || scene.primitives.size() < 2 || !hasEnoughBends(scene.stroke))
+        return;
+    Catch caught;
+    for (const MarkScene::Primitive& primitive : scene.primitives)
+        classify(scene, primitive, caught);
+    scene.assign(&EditFeatures::junctionRating,
+                 "Junction = ", hasSomethingToJoin(caught) ? loopScore(scene, caught) : 0,
+                 caught.markedPaths);
+}
+
+}  // namespace kx
