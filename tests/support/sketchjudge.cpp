@@ -77,6 +77,7 @@ struct Whole {
             std::ranges::copy(pointsOf(item.typeParams().get()), std::back_inserter(points));
             curve = dynamic_cast<const ArcData*>(item.typeParams().get());
         }
+        from = to = points.empty() ? Point() : points.front();
         for (const Point& a : points) {
             for (const Point& b : points) {
                 if (pointDistance(a, b) > pointDistance(from, to))
@@ -86,6 +87,12 @@ struct Whole {
     }
 
     float direction() const { return kx::angleOf(from, to); }
+    float kink() const {
+        float widest = 0;
+        for (const Point& point : curve ? std::vector<Point>() : points)
+            widest = std::max(widest, pointDistance(point, kx::nearestPointOfLine(point, from, to)));
+        return widest;
+    }
     /// Other figures are cut where something meets them; an ellipse is not.
     float distanceTo(Point place) const {
         const float toPoint = distanceToNearest(points, place);
@@ -209,6 +216,10 @@ std::string brokenPromises(const InkField& field, Margins margins) {
             broken << "ink of type " << item.type() << " is not finite\n";
     }
     const std::vector<Whole> all = wholesOf(field);
+    for (const Whole& whole : all) {
+        if (whole.kink() > margins.length)
+            broken << "the line from " << whole.from << " has a kink\n";
+    }
     for (const Segment& segment : field.segments(Candidate::Constraint)) {
         const auto* record = recordOf<ConstraintData>(segment);
         if (!record || record->partial || !isVisible(*record))

@@ -18,7 +18,7 @@ struct Margins {
 };
 
 /// One line for each complete constraint that the field reports and its primitives do not
-/// fulfil, and for each thing in it that is not finite; empty when all is well.
+/// fulfil, for each line with a kink and for ink that is not finite; empty when all is well.
 std::string brokenPromises(const kx::InkField& field, Margins margins = {});
 
 /// The records of the constraints that a user can see.

@@ -93,10 +93,17 @@ BridgeList mergeBridges(BridgeList& bridges, BridgeList& removed) {
     return unions;
 }
 
-bool relatesItemToItself(const Constraint& constraint) {
+/// Whether merging has made one of the two things that the constraint relates.
+bool relatesOneThing(const Constraint& constraint, const ConstraintList& all) {
     const ItemList& items = constraint->items();
     if (constraint->atomicType == ConstraintData::AngleRatio)
         return items[0] == items[1] || items[2] == items[3];
+    if (constraint->tangibleType == ConstraintData::LengthEquality) {
+        ItemPtr from1, to1, from2, to2;
+        if (Length::findPointsForLength(all, items[0], from1, to1) &&
+            Length::findPointsForLength(all, items[1], from2, to2))
+            return std::minmax(from1, to1) == std::minmax(from2, to2);
+    }
     return items.size() == 2 && items[0] == items[1];
 }
 
@@ -109,10 +116,11 @@ ConstraintList rehome(ConstraintList& constraints, const BridgeList& bridges,
         return needed;
     for (const Constraint& request : selected(constraints, isExplicit))
         request->replaceItems(bridges, removed, needed, constraints);
+    const ConstraintList all = concatenated(constraints, needed);
     const BridgeSet gone = setOf(removed);
     constraints = selected(constraints, [&](const Constraint& c) {
         const auto isGone = [&](const ItemPtr& item) { return gone.contains(item->itemBridge()); };
-        return std::ranges::none_of(c->items(), isGone) && (c->partial || !relatesItemToItself(c));
+        return std::ranges::none_of(c->items(), isGone) && (c->partial || !relatesOneThing(c, all));
     });
     return needed;
 }

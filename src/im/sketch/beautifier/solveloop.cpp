@@ -188,9 +188,24 @@ bool propagate(const ConstraintList& constraints) {
     return true;
 }
 
+/// An internal point that was solved beside its line would put a kink into it.
+void straighten(const ItemBridge& line) {
+    const ItemPtr begin = line.point(SketchPoint::Begin, 0), end = line.point(SketchPoint::End, 0);
+    if (!begin || !end)
+        return;
+    const nivu::Point from = begin->pointOut(), to = end->pointOut();
+    for (const ItemPtr& point : line.points(SketchPoint::Internal)) {
+        const nivu::Point place = point->pointOut();
+        if (!isSamePoint(place, nearestPointOfLine(place, from, to)))
+            point->asPoint()->moveOutput(nearestPointOfSegment(place, from, to));
+    }
+}
+
 void finish(ItemBridge& bridge) {
     bridge.pointItems =
         selected(bridge.pointItems, [](const ItemPtr& point) { return point->hasOutput(); });
+    if (bridge.isLine())
+        straighten(bridge);
     bridge.correctExtremities();
 }
 

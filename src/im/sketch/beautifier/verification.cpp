@@ -23,7 +23,7 @@ bool isSolved(const ItemPtr& item) {
     return item && item->hasOutput();
 }
 
-/// How far a solved point of a bridge lies from the bridge's unbounded line or whole curve.
+/// How far a solved point of a circle or an ellipse lies from that whole curve; 0 for others.
 float distanceFromCurve(const ItemPtr& point) {
     const BridgePtr bridge = point->itemBridge();
     if (!bridge || !bridge->hasOutput() ||
@@ -37,10 +37,7 @@ float distanceFromCurve(const ItemPtr& point) {
                2;
     if (const ItemPtr center = bridge->point(SketchPoint::Center, 0); center && bridge->length)
         return std::abs(pointDistance(place, center->pointOut()) - bridge->length->floatOut());
-    const ItemPtr begin = beginPoint(bridge), end = endPoint(bridge);
-    if (!begin || !end)
-        return 0;
-    return pointDistance(place, nearestPointOfLine(place, begin->pointOut(), end->pointOut()));
+    return 0;
 }
 
 bool pointsMeet(const Constraint& junction) {
@@ -118,6 +115,18 @@ bool holds(const Constraint& constraint, const ConstraintList& lengthTies) {
     return constraint->atomicType != ConstraintData::Junction || pointsMeet(constraint);
 }
 
+/// Whether it is a value beside which a later one was given to the same length or angle.
+bool isSuperseded(const Constraint& request, const ConstraintList& all) {
+    if (request->tangibleType != ConstraintData::LengthValue &&
+        request->tangibleType != ConstraintData::AngleValue)
+        return false;
+    return std::ranges::any_of(all, [&](const Constraint& other) {
+        return isExplicit(other) && other->atomicType == request->atomicType &&
+               other->timeStamp > request->timeStamp && other->isNew &&
+               other.sharesItemWith(request);
+    });
+}
+
 }  // namespace
 
 void verifyConstraints(const ConstraintList& constraints) {
@@ -128,7 +137,8 @@ void verifyConstraints(const ConstraintList& constraints) {
             continue;
         if (!holds(c, lengthTies))
             c->applicationState = ConstraintData::NotApplied;
-        else if (c->applicationState == ConstraintData::NotSolved)
+        else if (c->applicationState == ConstraintData::NotSolved ||
+                 (isExplicit(c) && !isSuperseded(c, constraints)))
             c->applicationState = ConstraintData::Applied;
     }
 }

@@ -63,6 +63,8 @@ public:
     /// Whether it was drawn on the bridge's drawn primitive.
     bool isOn(const BridgePtr& bridge) const;
 
+    /// Whatever its loci say.
+    void moveOutput(const nivu::Point& place) { state.output = place; }
     void setOutFromIn() override;
     void setInFromOut() override { state.input = state.output; }
     void backup() override;

@@ -87,6 +87,15 @@ TEST(BeautifierRequests, EqualLegsAndTheirAngleHoldTogether) {
     }
 }
 
+TEST(BeautifierRequests, ThreeEqualAngles) {
+    forEachTriangle([](Polygon& triangle, size_t n) {
+        triangle.equalAngles(n, n + 1);
+        triangle.equalAngles(n + 1, n + 2);
+        EXPECT_NEAR(triangle.degrees(n), 60, degree);
+        expectMet(triangle, "equal angles, equal angles");
+    });
+}
+
 TEST(BeautifierRequests, ThreeEqualSides) {
     forEachTriangle([](Polygon& triangle, size_t n) {
         triangle.equalSides(n, n + 1);
@@ -109,6 +118,7 @@ TEST(BeautifierRequests, LegsOf300And400GiveAHypotenuseOf500) {
 TEST(BeautifierRequests, ASecondValueReplacesTheFirst) {
     forEachTriangle([](Polygon& triangle, size_t n) {
         triangle.setLength(n, 200);
+        triangle.setLength(n, 320.5f);
         triangle.setLength(n, 320);
         EXPECT_NEAR(triangle.length(n), 320, exact);
         expectMet(triangle, "length");
@@ -257,11 +267,23 @@ TEST(BeautifierRequests, TheyOutliveLaterStrokesAndGoWithTheirPrimitive) {
     EXPECT_EQ(requestsOf(Drawing(circles).erase({700, 160}).field), "");
 }
 
-TEST(BeautifierRequests, AnglesStayAlsoWithShortOrSharedArms) {
+TEST(BeautifierRequests, AnglesStayAlsoWithAwkwardArms) {
     Drawing shortArm({line({100, 100}, {400, 100}), line({100, 100}, {124, 118})});
     shortArm.setAngle({100, 100}, {400, 100}, {124, 118}, 50);
     EXPECT_EQ(requestsOf(shortArm.field), "angle");
     expectSound(shortArm, 50);
+
+    // The mark, made to fit, meets the short arm just between two of its samples.
+    Polygon cut(
+        {{419.891f, 545.533f}, {715.283f, 271.748f}, {715.283f, 230.754f}, {419.891f, 230.754f}});
+    cut.setAngle(1, cut.degrees(1));
+    expectMet(cut, "angle");
+
+    // A side that is all but vertical becomes so, which leaves the angles nearly equal only.
+    Polygon steep(
+        {{590.054f, 455.77f}, {588.995f, 160.576f}, {442.398f, 219.328f}, {332.185f, 449.122f}}, 7);
+    steep.equalAngles(0, 1);
+    expectMet(steep, "equal angles");
 
     Drawing crossing({line({100, 300}, {500, 340}), line({260, 120}, {340, 520})});
     crossing.angleMark({300, 320}, {500, 340}, {340, 520});
@@ -275,6 +297,15 @@ TEST(BeautifierRequests, AnglesStayAlsoWithShortOrSharedArms) {
     fan.angleMark({100, 400}, {500, 380}, {450, 250}).angleMark({100, 400}, {450, 250}, {200, 100});
     EXPECT_EQ(requestsOf(fan.field), "equal angles");
     expectSound(fan, 50);
+}
+
+TEST(BeautifierRequests, ALineStaysStraightWhenItLeavesACrossing) {
+    Drawing drawing;
+    drawing.draw(polygon({{496, 207}, {166, 667}, {876, 479}}));
+    drawing.draw(polygon({{141, 616}, {708.5f, 616}, {708.5f, 417}, {141, 417}}));
+    drawing.setAngle({708.5f, 523.3f}, {166, 667}, {708.5f, 616}, 49);
+    EXPECT_EQ(requestsOf(drawing.field), "angle");
+    expectSound(drawing);
 }
 
 TEST(BeautifierRequests, WhatCannotBeMetIsNotReported) {

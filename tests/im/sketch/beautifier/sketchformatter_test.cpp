@@ -52,7 +52,7 @@ int timesIn(const std::string& text, const std::string& part) {
 /// The ink of the primitives after each step.
 std::vector<nivu::List<nivu::Path>> randomSession(float scale) {
     std::vector<nivu::List<nivu::Path>> steps;
-    for (unsigned seed = 1; seed <= 4; ++seed) {
+    for (unsigned seed = 1; seed <= 6; ++seed) {
         RandomHand hand(seed, scale);
         for (int step = 0; step < 10; ++step) {
             hand.step();

@@ -29,14 +29,15 @@ struct DrawnLine {
     }
 };
 
-/// How far the line reaches from the vertex on the side where the mark meets it.
-float armLength(const DrawnLine& line, const nivu::Point& vertex, const nivu::Path& mark) {
+/// From where to where a line lies, seen from the vertex towards where the mark meets it.
+std::pair<float, float> armSpan(const DrawnLine& line, const nivu::Point& vertex,
+                                const nivu::Path& mark) {
     const float direction = angleOf(vertex, inter(mark, line.begin, line.end));
-    return std::max(inTurnedFrame(line.begin - vertex, direction).x(),
-                    inTurnedFrame(line.end - vertex, direction).x());
+    return std::minmax({inTurnedFrame(line.begin - vertex, direction).x(),
+                        inTurnedFrame(line.end - vertex, direction).x()});
 }
 
-/// The mark of an angle, drawn nearer to the vertex when an arm is too short for it.
+/// The mark of an angle, scaled about the vertex when an arm ends before it or begins behind it.
 nivu::Path fittedMark(const nivu::Path& mark, const BridgePtr& a, const BridgePtr& b) {
     if (mark.isEmpty() || !a->isLine() || !b->isLine())
         return mark;
@@ -46,10 +47,13 @@ nivu::Path fittedMark(const nivu::Path& mark, const BridgePtr& a, const BridgePt
         return mark;
     const float radius = std::max(pointDistance(vertex, mark.elementAt(0)),
                                   pointDistance(vertex, mark.lastElement()));
-    const float arm = std::min(armLength(first, vertex, mark), armLength(second, vertex, mark));
-    if (!(arm > 0 && arm <= armMargin * radius))
+    const auto span1 = armSpan(first, vertex, mark), span2 = armSpan(second, vertex, mark);
+    const float from = std::max({0.0f, span1.first, span2.first});
+    const float to = std::min(span1.second, span2.second);
+    const bool fits = armMargin * from < radius && armMargin * radius < to;
+    if (fits || !(from < to && radius > 0))
         return mark;
-    const float scale = arm / 2 / radius;
+    const float scale = (from + to) / 2 / radius;
     nivu::Path fitted;
     for (const nivu::Point& point : mark.points()) {
         const nivu::Point way = point - vertex;

@@ -115,6 +115,11 @@ struct Corner {
     BridgePtr second;
     bool fresh;
     nivu::Path mark;
+
+    /// Two lines make one angle, also when a short one is joined at both its ends.
+    bool hasLinesOf(const Corner& other) const {
+        return std::minmax(first, second) == std::minmax(other.first, other.second);
+    }
 };
 
 std::vector<Corner> cornersOf(const ConstraintList& constraints) {
@@ -221,7 +226,7 @@ void ImplicitFactory::addFromQuadrupletsOfBridges(ConstraintList& result, const 
     for (auto a = corners.begin(); a != corners.end(); ++a) {
         for (auto b = a + 1; b != corners.end(); ++b) {
             const Search search = {params, a->fresh || b->fresh};
-            if (search.wants(Name::AngleEquality) &&
+            if (search.wants(Name::AngleEquality) && !a->hasLinesOf(*b) &&
                 !anglesBridgesPrunedByConnections(a->first, a->second, b->first, b->second, joined,
                                                   loops))
                 result.extend(Constraint::createTangibleAngleEqualityConstraint(

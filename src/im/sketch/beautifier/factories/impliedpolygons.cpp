@@ -16,6 +16,15 @@ Constraint cornerAngleIs(const Constraint& corner, float angle) {
         cornerTolerance, ConstraintData::NoTangibleType);
 }
 
+/// The same, turning the way in which the corner was drawn.
+Constraint drawnCornerAngleIs(const Constraint& corner, float angle) {
+    const Constraint constraint = cornerAngleIs(corner, angle);
+    const ItemList& slopes = constraint->items();
+    constraint->value = std::copysign(
+        constraint->value, nivu::wrappedAngle(slopes[0]->floatIn() - slopes[1]->floatIn()));
+    return constraint;
+}
+
 /// Whether the angle is one of the two that the equality compares.
 bool isComparedBy(const Constraint& angle, const Constraint& equality) {
     const ItemList& arms = equality->items();
@@ -47,7 +56,7 @@ ConstraintList equilateralAngles(const Constraint& equality, const SketchTriangl
             continue;
         sketchTrace() << "=====> Creating polygon angles implied solving:";
         for (const Constraint& corner : {triangle.corner12, triangle.corner13, triangle.corner23})
-            corners.append(cornerAngleIs(corner, PI / 3));
+            corners.append(drawnCornerAngleIs(corner, PI / 3));
     }
     return corners;
 }

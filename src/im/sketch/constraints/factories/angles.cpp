@@ -76,10 +76,13 @@ std::optional<MarkedAngle> measureAngle(const BridgePtr& first, const BridgePtr&
     return angle;
 }
 
-bool reachesBoth(const nivu::Path& mark, const ItemBridge& first, const ItemBridge& second) {
+/// Each line is taken in one piece: a mark can slip through between two of its samples.
+bool reachesBoth(const nivu::Path& mark, const BridgePtr& first, const BridgePtr& second) {
     const nivu::Path stretched = mark.stretch(markStretch);
-    return !first.path().intersections(stretched).isEmpty() &&
-           !second.path().intersections(stretched).isEmpty();
+    const auto reaches = [&](const std::optional<DrawnLine>& line) {
+        return line && !nivu::Path({line->begin, line->end}).intersections(stretched).isEmpty();
+    };
+    return reaches(drawnLine(first)) && reaches(drawnLine(second));
 }
 
 }  // namespace
@@ -90,7 +93,7 @@ ConstraintList Constraint::createTangibleAngleValueOrPerpendicularity(
     if (!isLine(first) || !isLine(second))
         return {};
     const bool isRight = isRightAngle(value);
-    if (!isRight && !reachesBoth(mark, *first, *second))
+    if (!isRight && !reachesBoth(mark, first, second))
         return {};
     const auto angle = measureAngle(first, second, mark);
     if (!angle)
