@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <optional>
 #include <queue>
+#include <span>
 #include <tuple>
 
 #include "core/portable.h"
@@ -198,6 +199,19 @@ InkField graftedOneByOne(const nivu::List<Segment>& segments) {
     return result;
 }
 
+/// The same as one by one, provided that all have a label.
+InkField graftedByHalves(std::span<const Segment> segments) {
+    if (segments.size() == 1)
+        return InkField::fromSegment(segments.front());
+    InkField result = graftedByHalves(segments.first(segments.size() / 2));
+    result.graft(graftedByHalves(segments.subspan(segments.size() / 2)), Candidate::Word);
+    return result;
+}
+
+bool hasLabel(const Segment& segment) {
+    return !segment.selectedCandidate().isEmpty();
+}
+
 }  // namespace
 
 InkField InkField::fromItemList(const nivu::List<InkItem>& items, const nivu::String& label,
@@ -222,8 +236,10 @@ InkField InkField::fromItemList(const nivu::List<InkItem>& items, const nivu::St
             reading.setFlags(flags);
         segments.append(segmentOf(inks[i], reading, metrics));
     }
-    return type == Candidate::Char ? fieldOfCharacters(segments, metrics)
-                                   : graftedOneByOne(segments);
+    if (type == Candidate::Char)
+        return fieldOfCharacters(segments, metrics);
+    return std::ranges::all_of(segments, hasLabel) ? graftedByHalves(segments.vector())
+                                                   : graftedOneByOne(segments);
 }
 
 InkField InkField::fromItemList(const nivu::List<InkItem>& items, const nivu::String& label,

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "ink/inkdump.h"
 #include "support/collectedlog.h"
 
@@ -135,4 +137,34 @@ TEST(InkFieldFromItems, JoiningIsLoggedOnlyForWholeFields) {
     InkField::grafted({field, field}, Candidate::Word);
     EXPECT_EQ(log.entries().size(), 6u);
     EXPECT_EQ(log.text().find("Ink : Grafting:"), 0u);
+}
+
+TEST(InkFieldFromItems, GivesWhatGraftingItsCharactersOneByOneGives) {
+    const char* const labels[] = {"a", "b", " ", "\n", ",", "1", "\u4E00", "\u05D0", ""};
+    std::minstd_rand random(1);
+    for (int round = 0; round < 400; ++round) {
+        const Candidate::Type types[] = {Candidate::Char, Candidate::Char, Candidate::Word,
+                                         Candidate::Terminal};
+        const Candidate::Type type = types[round % 4];
+        const auto flags = round % 3 == 0 ? Candidate::NoSeamlessGraft : Candidate::NoFlags;
+        nivu::List<InkItem> items;
+        nivu::List<int> positions;
+        nivu::String text;
+        InkField expected;
+        for (int i = 0; i <= round % 11; ++i) {
+            const nivu::Rect box(static_cast<float>(random() % 5), 0, 10, 10);
+            const nivu::List<InkItem> character = {
+                InkItem::createGuideBox(box, nivu::TimeStamp(std::int64_t{0})),
+                InkItem::createCharBox(box, nivu::TimeStamp(std::int64_t(1 + random() % 9)))};
+            const nivu::String label = labels[random() % std::size(labels)];
+            const InkField one =
+                InkField::fromItemList(character, label, 7, type, flags, 1, 3, {0});
+            expected = i == 0 ? one : expected.grafted(one, Candidate::Word);
+            items.extend(character);
+            positions.append(text.length());
+            text += label;
+        }
+        const InkField built = InkField::fromItemList(items, text, 7, type, flags, 1, 3, positions);
+        ASSERT_EQ(built.topLevelSegment(), expected.topLevelSegment()) << text;
+    }
 }
