@@ -290,7 +290,7 @@ void Parser::endInputUnit() {
         return;  // and keeps its kind
     if (isCharacterUnit && unit.characters.isEmpty()) {
         unit.characters.append(InkItem());
-        unit.label = " ";
+        unit.label += itf::space.text;
     }
     field.text.label += unit.label;
     field.text.guideBoxes.extend(unit.guideBoxes);
