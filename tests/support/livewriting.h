@@ -15,11 +15,14 @@ namespace support {
 template <class Method>
 class LiveWriting {
 public:
-    /// Of an alphabet such as "en_US-ak-cur".
-    explicit LiveWriting(const std::string& alphabet) : writer(Writer::Hand{.alphabet = alphabet}) {
+    /// Of an alphabet such as "en_US-ak-cur"; that of mathematics goes with a grammar.
+    explicit LiveWriting(const std::string& alphabet, const std::string& grammar = {})
+        : writer(Writer::Hand{.alphabet = alphabet}) {
         writer.wait(nivu::TimeStamp().milliseconds() - 60000);
         kx::InputMethodConfig config;
         config.addResource(ENGINE_RESOURCES "/" + alphabet + ".res");
+        if (!grammar.empty())
+            config.addResource(ENGINE_RESOURCES "/" + grammar + ".res");
         config.setFreezeTimeout(250);  // the least: tests wait for it
         inputMethod.setListener(&listener);
         inputMethod.setConfig(config);

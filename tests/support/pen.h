@@ -9,6 +9,8 @@
 
 namespace support {
 
+struct Formula;
+
 struct PenPoint {
     float x, y;    ///< y grows downwards
     int64_t time;  ///< milliseconds since the pen began
@@ -59,6 +61,9 @@ public:
     /// Goes on where the last text ended; "\n" begins a line below the first letter. Fails on a
     /// character that the alphabet lacks. Text of a right-to-left alphabet comes in reading order.
     PenInk write(std::string_view text);
+    /// Goes on with a formula, in the notation of `formula.h`: fractions about the height of a
+    /// minus, roots with a roof over their radicand, scripts and indexes at 0.6 of the size.
+    PenInk writeFormula(std::string_view formula);
     /// Writes in the middle of a guide box.
     PenInk writeIn(const PenBox& guideBox, std::string_view text);
     void moveTo(float x, float baseline);
@@ -100,9 +105,12 @@ private:
         float left, right;
     };
 
+    struct FormulaBlock;
+
     void readAlphabet();
     const Glyph& nextGlyph(std::string_view& text) const;
     PenInk writeGlyph(const Glyph& glyph);
+    FormulaBlock blockOf(const Formula& formula) const;
     PenStroke gesture(const char* label);
     PenStroke stroke(const Outline& path);
     float stray();

@@ -17,6 +17,7 @@ struct Part {
     Ref<Object> node;
     SymbolPlace place;
     std::string sign = {};  ///< the label of a symbol that is nothing more
+    bool isTypeset = false;
     bool isBuilt = false;
 
     const Box& box() const { return place.box; }
@@ -96,7 +97,25 @@ Parts takeStack(Parts& parts, const Box& base, const Reach& reach) {
 
 /// Whether small parts beside it are its scripts.
 bool takesScripts(const Part& part) {
-    return !part.isOneOf({"+", "-", "×", "÷", "=", "/", "(", ".", ",", "√"});
+    return !part.isOneOf({"+", "-", "×", "÷", "/", "(", "[", "{", ".", ",",
+                          "'", "√", "=", "≈", "≃", "≠", "<", ">", "≤", "≥"});
+}
+
+/// Takes out the index of a typeset root: it ends just inside the sign's upper left corner.
+Parts takeTypesetIndex(Parts& parts, const Box& root) {
+    constexpr float widestGap = 0.5F;  // in x-heights of the part
+    Parts index;
+    for (float edge = root.left;; edge = boxOf(index).left) {
+        Parts found = take(parts, [&](const Part& part) {
+            const Box& box = part.box();
+            const float reach = index.empty() ? 0 : widestGap * part.place.xHeight;
+            return box.left < edge && box.right + reach > edge && box.bottom > root.top &&
+                   box.bottom < root.center().y;
+        });
+        if (found.empty())
+            return index;
+        append(index, std::move(found));
+    }
 }
 
 /// How far a part stands above its place on the line of another, in x-heights of that.
@@ -203,16 +222,19 @@ void Builder::buildRoot(Part& sign, Parts& parts) const {
     if (!has("sqrt"))
         return;
     const Box box = sign.box();
-    const float roof = box.left + box.height() / 2;  // where it begins
+    // Where the roof begins. A typeset hook is narrow, however tall the root is.
+    const float roof = sign.isTypeset ? box.left : box.left + box.height() / 2;
     Parts radicand = take(parts, [&](const Part& part) {
         const Point center = part.box().center();
-        return center.x > roof && center.x < box.right && center.y > box.top &&
-               center.y < box.bottom;
+        return center.x > roof && part.box().left > box.left && center.x < box.right &&
+               center.y > box.top && center.y < box.bottom;
     });
     if (radicand.empty())
         return;
     Parts index;
-    if (has("presuperscript")) {
+    if (has("presuperscript") && sign.isTypeset) {
+        index = takeTypesetIndex(parts, box);
+    } else if (has("presuperscript")) {
         index = take(parts, [&](const Part& part) {
             const float x = part.box().center().x;
             return x > box.left && x < roof && part.box().bottom < box.center().y &&
@@ -302,12 +324,17 @@ std::vector<Place> Builder::placesOf(Parts parts) const {
 /// Where a part goes that stands at a corner of the place; null when it stands beside it.
 Parts* Builder::scriptsFor(const Part& part, Place& place) const {
     constexpr float lowestSuperscript = 0.5F, highestSubscript = -0.35F;
-    constexpr float largestScript = 1.2F;  // in sizes of the base
+    constexpr float largestScript = 1.2F, largestSetScript = 0.7F;  // in sizes of the base
+    const SymbolPlace& base = place.base.place;
     if (depth >= deepest || !takesScripts(place.base) ||
-        part.place.xHeight > largestScript * place.base.place.xHeight)
+        part.place.xHeight > largestScript * base.xHeight)
         return nullptr;
     const float raise = raiseOf(part, place.base);
-    if (raise > lowestSuperscript && has("superscript"))
+    // Type sets the exponent of a low letter lower than a hand does, but on an exact baseline.
+    const bool isSetAbove =
+        part.isTypeset && part.place.xHeight < largestSetScript * base.xHeight &&
+        base.baseline() - part.place.baseline() > lowestSuperscript * base.xHeight;
+    if ((raise > lowestSuperscript || isSetAbove) && has("superscript"))
         return &place.superscript;
     return raise < highestSubscript && has("subscript") ? &place.subscript : nullptr;
 }
@@ -350,7 +377,7 @@ Ref<Object> formulaOf(std::vector<MathSymbol> symbols, const MathGrammar& gramma
     for (MathSymbol& symbol : symbols) {
         std::string sign = symbol.labels.front().label;
         parts.push_back({make<MathTerminal>(std::move(symbol.items), std::move(symbol.labels)),
-                         symbol.place, std::move(sign)});
+                         symbol.place, std::move(sign), symbol.isTypeset});
     }
     try {
         return Builder(grammar).build(std::move(parts));

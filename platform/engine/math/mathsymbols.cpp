@@ -257,7 +257,32 @@ MathSymbol knownSymbol(int32_t item, const MathItem& known, const Alphabet& alph
         std::ranges::find(alphabet.glyphs(), known.known.front().label, &Glyph::label);
     return {{item},
             known.known,
-            placeOf(known.box, glyph == alphabet.glyphs().end() ? nullptr : &*glyph)};
+            placeOf(known.box, glyph == alphabet.glyphs().end() ? nullptr : &*glyph),
+            true};
+}
+
+/// The letters of a typeset name come in boxes that touch, each as high as the whole name.
+void placeNames(std::span<MathSymbol> symbols) {
+    const auto goesOn = [](const Box& before, const Box& box) {
+        return before.top == box.top && before.bottom == box.bottom &&
+               std::abs(box.left - before.right) < box.width() / 100;
+    };
+    for (size_t begin = 0, end = 0; begin < symbols.size(); begin = end) {
+        float highest = 0, lowest = 0;  // over the baseline, in x-heights
+        do {
+            const SymbolPlace& place = symbols[end++].place;
+            const float half = place.box.height() / place.xHeight / 2;
+            highest = std::max(highest, place.rise + half);
+            lowest = std::min(lowest, place.rise - half);
+        } while (end < symbols.size() &&
+                 goesOn(symbols[end - 1].place.box, symbols[end].place.box));
+        if (end - begin < 2 || highest == lowest)
+            continue;
+        for (MathSymbol& letter : symbols.subspan(begin, end - begin)) {
+            letter.place.xHeight = letter.place.box.height() / (highest - lowest);
+            letter.place.rise = (highest + lowest) / 2;
+        }
+    }
 }
 
 }  // namespace
@@ -269,6 +294,7 @@ std::vector<MathSymbol> readSymbols(std::span<const MathItem> items, const Alpha
         if (!items[i].known.empty())
             symbols.push_back(knownSymbol(static_cast<int32_t>(i), items[i], alphabet));
     }
+    placeNames(symbols);
     const Ink ink(items, alphabet);
     for (const Group& group : groupsOf(ink, alphabet, progress))
         symbols.push_back(symbolOf(group, ink));

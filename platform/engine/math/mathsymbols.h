@@ -28,6 +28,7 @@ struct MathSymbol {
     std::vector<int32_t> items;       ///< in the order in which they came
     std::vector<ScoredLabel> labels;  ///< at least one, the best first
     SymbolPlace place;
+    bool isTypeset = false;  ///< came as a box
 };
 
 /// Each item is part of one symbol. Fails with canceled.

@@ -16,6 +16,7 @@ namespace {
 constexpr int shortestRetagDelayMs = 10;
 constexpr float unfreezeMargin = 0.8f;     // around a new stroke, in midline shifts
 constexpr float widestOffCentre = 0.125f;  // of what erases, in its heights
+constexpr float levelSlope = 0.01f;
 
 bool isMeasured(float midlineShift) {
     return midlineShift > 0 && midlineShift < Segment::midlineShiftUndefined;
@@ -123,7 +124,10 @@ void CalcOracle::updateRatingsWithNumberOfIntersections(int) {
 void CalcOracle::updateRatingsWithRatioOfInsideIntersectedBoundingRects(const nivu::Rect& inside,
                                                                         float) {
     const nivu::Rect wet = inkBox(context->wetFeatures->segment);
-    if (std::abs(inside.center().y() - wet.center().y()) <= widestOffCentre * wet.getHeight()) {
+    // A level line is centred on all that it crosses; only rounding could say otherwise.
+    const bool isLevel = wet.getHeight() <= levelSlope * wet.getWidth();
+    if (isLevel ||
+        std::abs(inside.center().y() - wet.center().y()) <= widestOffCentre * wet.getHeight()) {
         InkDebug(nivu::Log::Inputs) << *this << "strokeBoundingRect" << wet << *this
                                     << "insideIntersectedBoundingRects" << inside;
         return;

@@ -20,6 +20,10 @@ bool beginsWithNumerator(const CalcNode& fraction) {
     return last.label() == "-" && widthOf(first) < widthOf(last);
 }
 
+bool isResult(const Segment& segment, const CalcSolver::WalkData& data) {
+    return !segment.isEmpty() && data.transientRange.contains(segment.inkRange());
+}
+
 class Walk {
 public:
     explicit Walk(CalcSolver::WalkData& data) : data(data) {}
@@ -44,6 +48,7 @@ private:
         addMarks("]");
     }
 
+    void addExponent(const CalcNode& exponent);
     void addFraction(const CalcNode& fraction);
     void addFraction(const CalcNode& numerator, const CalcNode& bar, const CalcNode& denominator);
     void addPresuperscript(const CalcNode& node);
@@ -62,7 +67,7 @@ void Walk::add(const CalcNode& node) {
             return;
         case Candidate::Superscript:
             walk(node.part(0));
-            return addGroup(node.part(1), "^");
+            return addExponent(node.part(1));
         case Candidate::Subscript:
             walk(node.part(0));
             return addGroup(node.part(1), "_");
@@ -96,6 +101,16 @@ void Walk::add(const CalcNode& node) {
         default:
             return;
     }
+}
+
+/// An earlier result may have put a level of a tower into brackets. They go, the level stays one.
+void Walk::addExponent(const CalcNode& exponent) {
+    const CalcNode level = exponent.part(0);
+    if (exponent.type() != Candidate::Superscript || level.type() != Candidate::Fence ||
+        !isResult(level.part(0).segment(), data) || !isResult(level.lastPart().segment(), data))
+        return addGroup(exponent, "^");
+    addGroup(level, "^");
+    addExponent(exponent.part(1));
 }
 
 void Walk::addFraction(const CalcNode& fraction) {
@@ -137,7 +152,7 @@ void Walk::addPresuperscript(const CalcNode& node) {
 
 Segment CalcSolver::interpretedStringFunc(int, const Segment& segment, void* context) {
     auto& data = *static_cast<WalkData*>(context);
-    if (segment.isEmpty() || !data.transientRange.contains(segment.inkRange()))
+    if (!isResult(segment, data))
         Walk(data).add(segment);
     return segment;
 }
