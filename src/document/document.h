@@ -67,6 +67,7 @@ public:
     /// The default size, a white background, and now as all three dates.
     void setDefaultPageSettings(Page& page);
 
+    /// Whether it differs from its own file; a save under another path does not change that.
     bool isModified() const;
     /// Saves the document as it is at the call. Asynchronous, the result says only that the save
     /// has begun; otherwise it says that the file is written, and the listeners have heard so.

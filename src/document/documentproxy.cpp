@@ -270,7 +270,7 @@ Object acquireFileSystem() {
 
 String tempDirectoryOf(Reference engine, Reference fileSystem) {
     return readText([&](_kxString* text) {
-        return call<&FileSystemInterface::tempDirectory>(engine, fileSystem, text, nullptr);
+        return call<&FileSystemInterface::tempDirectory>(engine, fileSystem, text);
     });
 }
 

@@ -841,8 +841,7 @@ struct FileSystemInterface {
     bool (*setTempDirectory)(Reference engine, Reference fileSystem, const _kxString* path,
                              Reference charset);
     NotCalled operation13 = nullptr;
-    bool (*tempDirectory)(Reference engine, Reference fileSystem, _kxString* path,
-                          Reference charset);
+    bool (*tempDirectory)(Reference engine, Reference fileSystem, _kxString* path);
 };
 
 /// A save holds the document as it was at the call, but for change sets that other threads have
@@ -854,7 +853,7 @@ struct DocumentInterface {
     /// 1: it has changes that are not saved.
     int32_t (*isModified)(Reference engine, Reference document);
     bool (*save)(Reference engine, Reference document, kxCompletionCallback* done, void* user);
-    /// The document keeps its own path.
+    /// Writes a copy: the document keeps its own path, and stays modified.
     bool (*saveAs)(Reference engine, Reference document, Reference charset, const _kxString* path,
                    kxCompletionCallback* done, void* user);
     bool (*saveToTemp)(Reference engine, Reference document, kxCompletionCallback* done,
@@ -941,7 +940,8 @@ struct HistoryInterface {
 struct LayoutInterface {
     static constexpr int32_t number = 3225;
     NotCalled operation0 = nullptr;
-    bool (*setExtent)(Reference engine, Reference layout, const _kxExtent* extent);
+    bool (*setExtent)(Reference engine, Reference layout, float xMin, float yMin, float xMax,
+                      float yMax);
     int32_t (*layerCount)(Reference engine, Reference layout);
     /// A layer iterator on the layer of that name, at its end when there is none.
     Reference (*layer)(Reference engine, Reference layout, Reference charset,
@@ -1057,7 +1057,8 @@ enum : int32_t {
 }  // namespace selecting
 
 /// Of a selection and of an ink query. Both begin empty, and leave out what has left the page. A
-/// shape selects the items whose outline it touches or holds; one that hits nothing is no failure.
+/// circle or rectangle hits the items that it touches, a polygon those of which it holds a point;
+/// to hit nothing is no failure.
 struct SelectionInterface {
     static constexpr int32_t number = 3121;
     NotCalled operation0 = nullptr;
@@ -1072,8 +1073,9 @@ struct SelectionInterface {
     /// All ink that the page has now, and nothing of its background.
     bool (*selectAll)(Reference engine, Reference selection);
     bool (*clear)(Reference engine, Reference selection);
-    /// Keeps what the other holds too. One that is as it was made, not even cleared, takes all that
-    /// the other holds.
+    /// Keeps what the other holds too. Until it is cleared, or a shape, tag or item is selected in
+    /// it, it is untouched: it then takes what the other holds, or nothing if that is untouched
+    /// too.
     bool (*combine)(Reference engine, Reference selection, Reference other, int32_t mode);
 };
 
@@ -1088,7 +1090,7 @@ struct InkQueryInterface {
     NotCalled operation5 = nullptr;
     NotCalled operation6 = nullptr;
     NotCalled operation7 = nullptr;
-    /// Keeps the items that the circle touches.
+    /// In an untouched query, leaves the items that the circle touches.
     bool (*restrictToCircle)(Reference engine, Reference query, const _kxCircle* circle,
                              int32_t how);
 };
@@ -1141,8 +1143,8 @@ struct StrokeInterface {
     NotCalled operation4 = nullptr;
     NotCalled operation5 = nullptr;
     int32_t (*pointCount)(Reference engine, Reference item);
-    /// Whether `points` and `channel` can be used.
-    bool (*isInPlace)(Reference engine, Reference item);
+    /// Not 0: `points` and `channel` can be used.
+    int32_t (*isInPlace)(Reference engine, Reference item);
     const _kxPoint* (*points)(Reference engine, Reference item);
     bool (*copyPoints)(Reference engine, Reference item, int32_t first, int32_t count,
                        _kxPoint* points);

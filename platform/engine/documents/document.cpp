@@ -19,6 +19,8 @@ public:
     explicit Document(const _kxDocumentInitializer& initializer)
         : Document(
               std::make_shared<DocumentState>(pathOf(initializer.charset, &initializer.path))) {
+        if (!isMissingOrEmpty(state->path))
+            throw Failure{error::invalidOperation};  // its first save would destroy the file
         setTempDirectory(initializer.charset, &initializer.tempDirectory);
     }
 
@@ -72,9 +74,9 @@ public:
         return static_cast<int32_t>(state->pages.size());
     }
 
-    Ref<Object> page(int32_t index) const {
+    Ref<Object> page(int32_t index) {
         const auto lock = state->lockToChange();
-        return make<Page>(PageView{state, *pageAt(index)});
+        return objectFor(*pageAt(index));
     }
 
     Ref<Object> appendPage() { return append(std::make_shared<PageState>()); }
@@ -96,6 +98,7 @@ public:
         removed->isRemoved = true;
         state->changes += removed->content.revision() + 1;
         state->pages.erase(pageAt(index));
+        pageObjects.erase(removed.get());
     }
 
     void movePage(int32_t from, int32_t to) {
@@ -122,14 +125,21 @@ private:
     }
 
     Ref<Object> append(const std::shared_ptr<PageState>& added) {
-        auto object = make<Page>(PageView{state, added});
         const auto lock = state->lockToChange();
         state->pages.push_back(added);
         ++state->changes;
+        return objectFor(added);
+    }
+
+    Ref<Page> objectFor(const std::shared_ptr<PageState>& page) {
+        Ref<Page>& object = pageObjects[page.get()];
+        if (!object)
+            object = make<Page>(PageView{state, page});
         return object;
     }
 
     const DocumentPointer state;
+    std::map<const PageState*, Ref<Page>> pageObjects;  ///< guarded by the document's mutex
 };
 
 constexpr TypeEntry types[] = {

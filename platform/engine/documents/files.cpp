@@ -126,6 +126,13 @@ size_t InputFile::read(char* buffer, size_t size) {
     return done;
 }
 
+bool isMissingOrEmpty(const std::string& path) {
+    struct stat status;
+    if (stat(path.c_str(), &status) != 0)
+        return errno == ENOENT;
+    return S_ISREG(status.st_mode) && status.st_size == 0;
+}
+
 void replaceFile(const std::string& path, std::string_view bytes, NewFile kind) {
     const fs::path target = behindLinks(path);
     const fs::path directory = target.has_parent_path() ? target.parent_path() : ".";

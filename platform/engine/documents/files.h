@@ -42,6 +42,8 @@ private:
     uint64_t position = 0;
 };
 
+bool isMissingOrEmpty(const std::string& path);
+
 enum class NewFile { usual, ownerOnly };
 
 /// Afterwards the file holds the bytes or, when it fails, what it held before. It follows symbolic

@@ -79,11 +79,11 @@ public:
         temp = std::move(directory);
     }
 
-    void tempDirectory(_kxString* path, Reference charset) const {
+    void tempDirectory(_kxString* path) const {
         const std::lock_guard lock(tempMutex);
         if (temp.empty())
             throw Failure{error::noSuchElement};
-        giveText(charset, path, temp);
+        giveText(nullptr, path, temp);
     }
 
 private:

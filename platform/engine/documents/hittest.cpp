@@ -41,14 +41,6 @@ Stroke finitePointsOf(Stroke points) {
     return points;
 }
 
-Stroke cornersOf(const _kxRectangle& rectangle) {
-    const Point first = {rectangle.x, rectangle.y};
-    const Point opposite = {rectangle.x + rectangle.width, rectangle.y + rectangle.height};
-    if (!isFinite(opposite))
-        return {};
-    return {first, {opposite.x, first.y}, opposite, {first.x, opposite.y}};
-}
-
 std::vector<Box> edgeBoxesOf(const Stroke& corners) {
     std::vector<Box> boxes;
     for (size_t i = 0; i < corners.size(); ++i)
@@ -87,20 +79,40 @@ bool HitCircle::hits(const Item& item) const {
     });
 }
 
+HitRectangle::HitRectangle(const _kxRectangle& rectangle) {
+    const Point opposite = {rectangle.x + rectangle.width, rectangle.y + rectangle.height};
+    if (isFinite(opposite))
+        box = boxAround({rectangle.x, rectangle.y}, opposite);
+}
+
+bool HitRectangle::hits(const Item& item) const {
+    const Point corners[] = {
+        {box.left, box.top}, {box.right, box.top}, {box.right, box.bottom}, {box.left, box.bottom}};
+    return anySegment(item.outline, [&](Point a, Point b) {
+        if (!overlap(box, boxAround(a, b)))
+            return false;
+        int sides = 0;
+        for (const Point corner : corners)
+            sides += sideOf(corner, a, b);
+        return std::abs(sides) < 4;  // or the segment's line passes it by
+    });
+}
+
 HitPolygon::HitPolygon(Stroke corners)
     : corners(finitePointsOf(std::move(corners))), edges(edgeBoxesOf(this->corners)) {}
 
-HitPolygon::HitPolygon(const _kxRectangle& rectangle) : HitPolygon(cornersOf(rectangle)) {}
-
 bool HitPolygon::hits(const Item& item) const {
-    const auto first = std::find_if(item.outline.begin(), item.outline.end(), isFinite);
-    if (first == item.outline.end())
-        return false;
-    if (holds(*first))
-        return true;
-    // It begins outside: it can only get in across an edge.
-    return edges.anyOverlapping(item.bounds, [](size_t) { return true; }) &&
-           anySegment(item.outline, [&](Point a, Point b) { return crosses(a, b); });
+    // Where no edge comes near, all points are on one side.
+    const bool isNearEdge = edges.anyOverlapping(item.bounds, [](size_t) { return true; });
+    for (const Point point : item.outline) {
+        if (!isFinite(point))
+            continue;
+        if (holds(point))
+            return true;
+        if (!isNearEdge)
+            break;
+    }
+    return false;
 }
 
 bool HitPolygon::holds(Point point) const {
@@ -114,13 +126,6 @@ bool HitPolygon::holds(Point point) const {
         return false;
     });
     return windings != 0;
-}
-
-bool HitPolygon::crosses(Point a, Point b) const {
-    return edges.anyOverlapping(boxAround(a, b), [&](size_t edge) {
-        const Point c = corners[edge], d = endOf(edge);
-        return sideOf(a, c, d) * sideOf(b, c, d) <= 0 && sideOf(c, a, b) * sideOf(d, a, b) <= 0;
-    });
 }
 
 }  // namespace kelantor

@@ -21,7 +21,7 @@ public:
     /// Calls `test` with their indexes, in ascending order, until it gives true.
     template <class Test>
     bool anyOverlapping(const Box& box, Test test) const {
-        return anyBelow(levels.size() - 1, 0, box, test);
+        return !box.isEmpty() && anyBelow(levels.size() - 1, 0, box, test);
     }
 
 private:
@@ -60,11 +60,22 @@ private:
     const _kxCircle circle;
 };
 
-/// Closed from its last corner to its first. It holds what it winds around, however often.
+class HitRectangle : public HitShape {
+public:
+    explicit HitRectangle(const _kxRectangle& rectangle);
+
+    Box bounds() const override { return box; }
+    bool hits(const Item& item) const override;
+
+private:
+    Box box;
+};
+
+/// Closed from its last corner to its first. It hits an item when it winds around a point of it,
+/// however often.
 class HitPolygon : public HitShape {
 public:
     explicit HitPolygon(Stroke corners);
-    explicit HitPolygon(const _kxRectangle& rectangle);
 
     Box bounds() const override { return edges.bounds(); }
     bool hits(const Item& item) const override;
@@ -72,7 +83,6 @@ public:
 private:
     Point endOf(size_t edge) const { return corners[(edge + 1) % corners.size()]; }
     bool holds(Point point) const;
-    bool crosses(Point a, Point b) const;
 
     const Stroke corners;
     const BoxTree edges;

@@ -92,10 +92,14 @@ void Ink::removeListener(Reference listener) {
 void Ink::addItem(Reference item, const int64_t* tagIds, int32_t tagCount) {
     if (tagCount < 0 || (tagCount > 0 && !tagIds))
         throw Failure{error::invalidArgument};
-    {
-        const auto lock = view.lockToChange();
-        view.history().perform({view.content().addition(Ref(&objectOf<Item>(item)),
-                                                        {tagIds, static_cast<size_t>(tagCount)})});
+    auto lock = view.lockToChange();
+    const auto index = static_cast<int32_t>(view.content().itemCount());
+    view.history().perform({view.content().addition(Ref(&objectOf<Item>(item)),
+                                                    {tagIds, static_cast<size_t>(tagCount)})});
+    lock.unlock();
+    if (tagCount == 0) {
+        tell(&Table::onPreAddStroke, item);
+        return tell(&Table::onPostAddStroke, true, 0, index);
     }
     tell(&Table::onPreAddStrokeEx, item, tagIds, tagCount);
     tell(&Table::onPostAddStrokeEx, true, item, tagIds, tagCount);

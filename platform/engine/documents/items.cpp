@@ -10,7 +10,7 @@ namespace kelantor {
 
 namespace {
 
-constexpr int arcPieces = 128;
+constexpr int arcPieces = 64;
 
 Box finiteBoundsOf(const Stroke& points) {
     Box box;

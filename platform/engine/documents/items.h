@@ -21,7 +21,7 @@ public:
     Item(int32_t type, Stroke outline, std::vector<Channel> channels = {});
 
     int32_t pointCount() const { return static_cast<int32_t>(outline.size()); }
-    bool isInPlace() const { return true; }
+    int32_t isInPlace() const { return 1; }
     const Point* points() const { return outline.data(); }
     void copyPoints(int32_t first, int32_t count, Point* points) const;
     const float* channel(int32_t index) const;

@@ -34,10 +34,9 @@ class Layout : public Object {
 public:
     explicit Layout(PageView view) : Object(type::layout), view(std::move(view)) {}
 
-    void setExtent(const _kxExtent* extent) {
-        const _kxExtent given = required(extent);
+    void setExtent(float xMin, float yMin, float xMax, float yMax) {
         const auto lock = view.lockToChange();
-        view.content().changeSettings().extent = given;
+        view.content().changeSettings().extent = {xMin, yMin, xMax, yMax};
     }
 
     int32_t layerCount() const {

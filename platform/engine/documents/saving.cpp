@@ -40,7 +40,8 @@ void postSave(const DocumentPointer& document, Command command, std::string path
          [document, revision, path = std::move(path), image = document->image()] {
              replaceFile(path, encodeDocument(image), NewFile::usual);
              const auto lock = document->lockToRead();
-             document->savedRevision = revision;
+             if (path == document->path)
+                 document->savedRevision = revision;
          });
 }
 

@@ -45,7 +45,7 @@ Ref<Item> Selection::at(int32_t index) const {
 }
 
 void Selection::selectRectangle(const _kxRectangle* rectangle, int32_t how) {
-    select(HitPolygon(required(rectangle)), how);
+    select(HitRectangle(required(rectangle)), how);
 }
 
 void Selection::selectPolygon(const float* corners, int32_t cornerCount, int32_t how) {
@@ -63,11 +63,14 @@ void Selection::selectCircle(const _kxCircle* circle, int32_t how) {
 
 void Selection::selectAll() {
     const auto lock = view.lockToRead();
-    Places all;
-    for (const Entry* entry : view.content().entries())
-        all.push_back(entry->place);
-    state->allowed.reset();
-    choose(std::move(all), selecting::replace);
+    std::optional<Places> allowed = std::move(state->allowed);
+    if (!allowed) {
+        allowed.emplace();
+        for (const Entry* entry : view.content().entries())
+            allowed->push_back(entry->place);
+    }
+    *state = {};
+    state->allowed = std::move(allowed);
 }
 
 void Selection::clear() {
@@ -79,7 +82,13 @@ void Selection::combine(Reference other, int32_t) {
     const Selection& partner = objectOf<Selection>(other);
     view.expectSame(partner.view);
     const auto lock = view.lockToRead();
-    keepOnly(partner.held() ? *partner.held() : Places());
+    Places both;
+    if (!state->chosen)
+        both = partner.state->chosen.value_or(Places());
+    else if (const Places* others = partner.held())
+        std::set_intersection(others->begin(), others->end(), state->chosen->begin(),
+                              state->chosen->end(), std::back_inserter(both));
+    choose(std::move(both), selecting::replace);
 }
 
 void Selection::selectTag(int64_t id, int32_t how) {
@@ -90,11 +99,6 @@ void Selection::selectTag(int64_t id, int32_t how) {
 void Selection::selectItem(Reference item, int32_t how) {
     const auto lock = view.lockToRead();
     choose({view.content().entryOf(objectOf<Item>(item)).place}, how);
-}
-
-void Selection::restrictToCircle(const _kxCircle* circle, int32_t) {
-    const auto lock = view.lockToRead();
-    keepOnly(hitsOf(HitCircle(required(circle)), [](Place) { return true; }));
 }
 
 void Selection::restrictToLayer(Reference layerIterator, int32_t) {
@@ -172,36 +176,18 @@ void Selection::choose(Places places, int32_t how) {
     state->entriesRevision.reset();
 }
 
-template <class Test>
-Places Selection::hitsOf(const HitShape& shape, Test isWanted) const {
-    Places hits;
-    const Box bounds = shape.bounds();
-    if (bounds.isEmpty())
-        return hits;
-    const auto& onPage = view.content().entries();
-    view.content().boxes().anyOverlapping(bounds, [&](size_t index) {
-        if (isWanted(onPage[index]->place) && shape.hits(*onPage[index]->item))
-            hits.push_back(onPage[index]->place);
-        return false;
-    });
-    return hits;
-}
-
 void Selection::select(const HitShape& shape, int32_t how) {
     const auto lock = view.lockToRead();
-    const auto isNew = [&](Place place) {
-        return how != selecting::add || !state->chosen || !contains(*state->chosen, place);
-    };
-    choose(hitsOf(shape, isNew), how);
-}
-
-void Selection::keepOnly(const Places& places) {
-    if (!held())
-        return choose(places, selecting::replace);
-    Places both;
-    std::set_intersection(places.begin(), places.end(), held()->begin(), held()->end(),
-                          std::back_inserter(both));
-    choose(std::move(both), selecting::replace);
+    const auto& onPage = view.content().entries();
+    const bool keepsChosen = how == selecting::add && state->chosen;
+    Places hits;
+    view.content().boxes().anyOverlapping(shape.bounds(), [&](size_t index) {
+        const Entry& entry = *onPage[index];
+        if (!(keepsChosen && contains(*state->chosen, entry.place)) && shape.hits(*entry.item))
+            hits.push_back(entry.place);
+        return false;
+    });
+    choose(std::move(hits), how);
 }
 
 namespace {
@@ -229,7 +215,7 @@ constexpr engineapi::SelectionInterface selectionInterface = {
 constexpr engineapi::InkQueryInterface inkQueryInterface = {
     .selectTag = operation<&Selection::selectTag>,
     .selectItem = operation<&Selection::selectItem>,
-    .restrictToCircle = operation<&Selection::restrictToCircle>,
+    .restrictToCircle = operation<&Selection::selectCircle>,
 };
 
 constexpr engineapi::PageSelectionInterface pageSelectionInterface = {

@@ -23,7 +23,6 @@ public:
 
     void selectTag(int64_t id, int32_t how);
     void selectItem(Reference item, int32_t how);
-    void restrictToCircle(const _kxCircle* circle, int32_t how);
 
     void restrictToLayer(Reference layerIterator, int32_t how);
     void selectLayoutItem(Reference itemIterator, int32_t how);
@@ -42,7 +41,7 @@ private:
     /// Guarded by the document's mutex.
     struct State {
         std::optional<Places> allowed;  ///< what can be chosen; none: everything
-        std::optional<Places> chosen;   ///< none: nothing was tried yet
+        std::optional<Places> chosen;   ///< none: untouched, and holding what is allowed
         std::vector<PlacedLayoutItem> background;
         std::vector<EntryPointer> entries;
         std::optional<uint64_t> entriesRevision;  ///< of the page's content
@@ -52,9 +51,6 @@ private:
     const Places* held() const;
     void choose(Places places, int32_t how);
     void select(const HitShape& shape, int32_t how);
-    void keepOnly(const Places& places);
-    template <class Test>
-    Places hitsOf(const HitShape& shape, Test isWanted) const;
 
     std::shared_ptr<State> state = std::make_shared<State>();
 };

@@ -115,8 +115,7 @@ void PagePrivate::initializeLayout(float width, float height, LinePattern,
     const Object layers(engine, acquireDelivered(layout));
     if (!layers)
         return;
-    const _kxExtent whole = {0, 0, width, height};
-    call<&LayoutInterface::setExtent>(engine, layers.get(), &whole);
+    call<&LayoutInterface::setExtent>(engine, layers.get(), 0.0f, 0.0f, width, height);
     if (call<&LayoutInterface::layerCount>(engine, layers.get()) == 0) {
         appendLayerWithName(engine, layers.get(), defaultLayer);
         setBackgroundColor(background);

@@ -9,7 +9,8 @@ class Page;
 /// Hears what becomes of a page: of changes on the thread that made them, of saves on a thread of
 /// the engine. The handle that it gets lives for the call.
 ///
-/// A listener may remove itself, drop the last handle, or save and wait.
+/// A listener may remove itself, drop the last handle, or save and wait. While it hears of a save
+/// the next ones wait, and so does whoever opens, lists or deletes documents.
 class IPageListener {
 public:
     virtual ~IPageListener() = default;
