@@ -1,25 +1,12 @@
 #include <benchmark/benchmark.h>
 
-#include "support/sketchfield.h"
+#include "sketchpages.h"
 #include "support/sketchjudge.h"
 
 using namespace support::sketch;
 using kx::ConstraintData;
 
 namespace {
-
-/// No two are alike; the first has its corners at (20, 130), (130, 135) and (50, 30).
-Drawing pageOfTriangles() {
-    Figures sides;
-    for (int n = 0; n < 33; ++n) {
-        const Point origin(static_cast<float>(n % 7 * 145), static_cast<float>(n / 7 * 150));
-        const auto slip = static_cast<float>(n);
-        for (const Figure& side : polygon({origin + Point(20, 130), origin + Point(130, 135 - slip),
-                                           origin + Point(50 + 2 * slip, 30)}))
-            sides.push_back(side);
-    }
-    return Drawing(sides).beautify();
-}
 
 template <class Step>
 void measure(benchmark::State& state, const Drawing& before, Step step,

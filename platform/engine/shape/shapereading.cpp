@@ -47,6 +47,10 @@ Deviation deviationFrom(const _kxShapeArc& arc, std::span<const Point> points) {
     });
 }
 
+bool hasEqualRadii(const _kxShapeArc& arc, const ShapeKnowledge& knowledge) {
+    return arc.firstRadius >= (1 - knowledge["length-tolerance"]) * arc.secondRadius;
+}
+
 /// The sides between the corners.
 std::vector<_kxShapeLine> sidesOf(const Outline& outline) {
     const Stroke& corners = outline.corners;
@@ -95,6 +99,18 @@ _kxShapeArc ellipseAround(std::span<const Point> points) {
     return ellipse;
 }
 
+/// The arc from the first of the points over the others to the last.
+_kxShapeArc spanning(_kxShapeArc arc, std::span<const Point> points) {
+    const auto angleOf = [&](Point point) {
+        const Point place = placeIn(arc, point);
+        return std::atan2(place.y, place.x);
+    };
+    arc.startAngle = angleOf(points.front());
+    for (size_t i = 1; i < points.size(); ++i)
+        arc.sweepAngle += std::remainder(angleOf(points[i]) - angleOf(points[i - 1]), 2 * pi);
+    return arc;
+}
+
 /// The arc of the circle that is nearest to the points; its radius is 0 for a straight line.
 _kxShapeArc arcAlong(std::span<const Point> points) {
     // Least squares of x² + y² = a x + b y + c, with the origin in the middle of the points
@@ -127,13 +143,62 @@ _kxShapeArc arcAlong(std::span<const Point> points) {
     _kxShapeArc arc = {};
     arc.center = {origin.x + static_cast<float>(centerX), origin.y + static_cast<float>(centerY)};
     arc.firstRadius = arc.secondRadius = static_cast<float>(radius);
-    const auto angleOf = [&](Point point) {
-        return std::atan2(point.y - arc.center.y, point.x - arc.center.x);
-    };
-    arc.startAngle = angleOf(points.front());
-    for (size_t i = 1; i < points.size(); ++i)
-        arc.sweepAngle += std::remainder(angleOf(points[i]) - angleOf(points[i - 1]), 2 * pi);
-    return arc;
+    return spanning(arc, points);
+}
+
+/// a to e of the curve a x² + b x y + c y² + d x + e y = 1 that is nearest to the points, in least
+/// squares. Not finite when they do not tell.
+std::array<double, 5> conicAlong(std::span<const Point> points, Point origin) {
+    constexpr size_t count = 5;
+    double equations[count][count + 1] = {};
+    for (const Point point : points) {
+        const double x = point.x - origin.x, y = point.y - origin.y;
+        const double terms[count + 1] = {x * x, x * y, y * y, x, y, 1};
+        for (size_t row = 0; row < count; ++row)
+            for (size_t column = 0; column <= count; ++column)
+                equations[row][column] += terms[row] * terms[column];
+    }
+    for (size_t pivot = 0; pivot < count; ++pivot) {
+        for (size_t row = 0; row < count; ++row) {
+            const double factor = equations[row][pivot] / equations[pivot][pivot];
+            for (size_t column = 0; row != pivot && column <= count; ++column)
+                equations[row][column] -= factor * equations[pivot][column];
+        }
+    }
+    std::array<double, count> conic;
+    for (size_t row = 0; row < count; ++row)
+        conic[row] = equations[row][count] / equations[row][row];
+    return conic;
+}
+
+/// The arc of the ellipse that is nearest to the points, if that is what they lie along.
+std::optional<_kxShapeArc> ellipticArcAlong(std::span<const Point> points) {
+    const Point origin = boxOf(points).center();
+    const auto [a, b, c, d, e] = conicAlong(points, origin);
+    const double determinant = 4 * a * c - b * b;
+    if (!(a > 0 && determinant > 0))
+        return {};
+    const double x = (b * e - 2 * c * d) / determinant, y = (b * d - 2 * a * e) / determinant;
+    const double level = 1 - (d * x + e * y) / 2, spread = std::hypot(a - c, b);
+    _kxShapeArc arc = {};
+    arc.center = {origin.x + static_cast<float>(x), origin.y + static_cast<float>(y)};
+    arc.firstRadius = static_cast<float>(std::sqrt(2 * level / (a + c + spread)));
+    arc.secondRadius = static_cast<float>(std::sqrt(2 * level / (a + c - spread)));
+    arc.orientation = static_cast<float>(std::atan2(-b, c - a) / 2);
+    return spanning(arc, points);
+}
+
+/// Of a circle, unless an ellipse fits far better and about half of it or more is there: less of it
+/// could be a part of many.
+_kxShapeArc openArcAlong(std::span<const Point> points, const ShapeKnowledge& knowledge) {
+    constexpr float leastSweep = 0.9F * pi, betterFit = 0.5F;
+    const _kxShapeArc circular = arcAlong(points);
+    const std::optional<_kxShapeArc> elliptic = ellipticArcAlong(points);
+    const bool isElliptic =
+        elliptic && std::abs(elliptic->sweepAngle) >= leastSweep &&
+        !hasEqualRadii(*elliptic, knowledge) &&
+        deviationFrom(*elliptic, points).mean < betterFit * deviationFrom(circular, points).mean;
+    return isElliptic ? *elliptic : circular;
 }
 
 float scoreOf(const Deviation& deviation, const Outline& outline) {
@@ -152,13 +217,14 @@ std::string labelOf(const Outline& outline, const OpenLabels& labels) {
 /// Nothing when the outline is not round.
 std::optional<ShapeReading> readRound(const Outline& outline, const Deviation& fromSides,
                                       const ShapeKnowledge& knowledge) {
-    _kxShapeArc arc = outline.isClosed ? ellipseAround(outline.points) : arcAlong(outline.points);
+    _kxShapeArc arc =
+        outline.isClosed ? ellipseAround(outline.points) : openArcAlong(outline.points, knowledge);
     const Deviation deviation = deviationFrom(arc, outline.points);
     const bool isRound = arc.firstRadius > 0 && deviation.mean < fromSides.mean &&
                          deviation.largest <= knowledge["roundness"] * outline.size();
     if (!isRound)
         return {};
-    const bool isCircle = arc.firstRadius >= (1 - knowledge["length-tolerance"]) * arc.secondRadius;
+    const bool isCircle = hasEqualRadii(arc, knowledge);
     if (isCircle) {
         arc.firstRadius = arc.secondRadius = (arc.firstRadius + arc.secondRadius) / 2;
         arc.startAngle += std::exchange(arc.orientation, 0.F);
@@ -168,13 +234,13 @@ std::optional<ShapeReading> readRound(const Outline& outline, const Deviation& f
         arc.sweepAngle = 2 * pi;
     const int32_t first = outline.hasFirstArrowHead ? arrowHead : 0;
     const int32_t last = outline.hasLastArrowHead ? arrowHead : 0;
-    return ShapeReading{
-        ShapeReading::Round,
-        !isWhole   ? labelOf(outline, {"arc of circle", "curved arrow", "curved double arrow"})
-        : isCircle ? "circle"
-                   : "ellipse",
-        scoreOf(deviation, outline),
-        {_kxDecoratedShapeArc{arc, first, last}}};
+    return ShapeReading{ShapeReading::Round,
+                        !isWhole ? labelOf(outline, {isCircle ? "arc of circle" : "arc of ellipse",
+                                                     "curved arrow", "curved double arrow"})
+                        : isCircle ? "circle"
+                                   : "ellipse",
+                        scoreOf(deviation, outline),
+                        {_kxDecoratedShapeArc{arc, first, last}}};
 }
 
 /// The angle between two sides, 0 to 90 degrees.
