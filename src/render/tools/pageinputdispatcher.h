@@ -40,6 +40,7 @@ public:
     virtual void penDown(float x, float y);
     virtual void penUp(float x, float y);
     virtual void penMove(float x, float y);
+    void abortStroke() { currentTool->penAbort(); }
 
     /// Deletes all that is on the page, in any layer. `notify` as in `Selector::eraseSelection`.
     void clearPage(bool notify);

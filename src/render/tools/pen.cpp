@@ -67,6 +67,16 @@ public:
         brushWasSet();
     }
 
+    void takeStroke(const Path& points) {
+        pipeline.setBrush(brush);
+        for (const Point& point : points.points()) {
+            if (&point == &points.elementAt(0))
+                addFirstPoint({point.x(), point.y()});
+            else
+                addPoint({point.x(), point.y()});
+        }
+    }
+
     template <auto operation>
     void tellHistory() {
         if (const Object history = page.historyManager())
@@ -232,6 +242,10 @@ void Pen::startCommit() {
 
 void Pen::endCommit() {
     as<PenPrivate>().tellHistory<&HistoryInterface::endChangeSet>();
+}
+
+void Pen::takeStroke(const Path& points) {
+    as<PenPrivate>().takeStroke(points);
 }
 
 void Pen::penUp(const pt3& point) {

@@ -7,6 +7,7 @@
 namespace nivu {
 
 class IInkStorable;
+class Path;
 
 /// The tool that writes: shows the stroke while it grows, and stores it, or any other ink, when
 /// asked to. It begins as a fountain pen. Nobody is told of what it stores: ask for a draw.
@@ -29,6 +30,8 @@ public:
     void startCommit();
     void endCommit();
 
+    /// Makes these points the open stroke, as a pen down and moves would, but shows nothing.
+    void takeStroke(const Path& points);
     /// Ends the stroke and does not store it.
     void penUp(const pt3& point) override;
     /// With `store`, writes the stroke as `write` does; the id is -1 when that failed.

@@ -30,6 +30,9 @@ protected:
     /// Runs after every brush setter, also when the value is the same.
     virtual void brushWasSet() {}
 
+    void addFirstPoint(const pt3& point);
+    void addPoint(const pt3& point);
+
     /// False when the page has none to give, or there is no page.
     bool loadInk();
     bool loadLayout();
@@ -41,7 +44,6 @@ protected:
     engineapi::Object ink, layout;  ///< null until loaded
 
 private:
-    void addPoint(const pt3& point);
     void updateTempRendering();
 
     IToolListener* const listener;
