@@ -149,10 +149,33 @@ TEST(Beautifier, WhatLinesUpBecomesOnePrimitive) {
     EXPECT_NEAR(arcsOf(circles.field)[0].maxRadius(), 100, exact);
     expectSound(circles);
 
+    const Drawing retraced = Drawing().draw(Figures(20, line({100, 100}, {400, 200})));
+    EXPECT_EQ(linesOf(retraced.field).size(), 1u);
+    expectSound(retraced);
+
     Drawing halves = Drawing({arc({300, 300}, 100, 0, 180)}).draw({arc({303, 302}, 101, 178, 181)});
     ASSERT_EQ(arcsOf(halves.field).size(), 1u);
     EXPECT_TRUE(arcsOf(halves.field)[0].isClosed());
     expectSound(halves);
+}
+
+TEST(Beautifier, WhatHasCollapsedIsWrittenAsWhatItIs) {
+    const Drawing drawing = Drawing().draw(
+        {ellipse({300, 200}, 80, 0, 30), line({600, 100}, {600, 100}), circle({700, 500}, 0)});
+    ASSERT_EQ(primitivesOf(drawing.field).size(), 1);
+    EXPECT_NEAR(lengthOf(linesOf(drawing.field).at(0)), 160, exact);
+    expectSound(drawing);
+}
+
+TEST(Beautifier, ACircleAcrossHatchingCostsNoMoreThanItsCrossings) {
+    Figures hatching;
+    for (float x = 240; x < 770; x += 32)
+        hatching.push_back(line({x, 20}, {x, 750}));
+    const Drawing drawing = Drawing(hatching).draw({circle({512, 380}, 300)});
+    const int crossings = 2 * static_cast<int>(hatching.size());
+    EXPECT_EQ(countOf(drawing.field, ConstraintData::Connection), crossings);
+    EXPECT_LT(drawing.field.segments(kx::Candidate::Constraint).size(), 30 * crossings);
+    expectSound(drawing);
 }
 
 TEST(Beautifier, ARoughGridBecomesRegular) {

@@ -320,6 +320,11 @@ TEST(BeautifierRequests, WhatCannotBeMetIsNotReported) {
             expectSound(triangle.drawing);
         });
     }
+    for (const float noAngle : {0.0f, -30.0f, 400.0f}) {
+        Polygon triangle(scalene);
+        triangle.setAngle(0, noAngle);
+        expectMet(triangle, "");
+    }
     Polygon kite({{100, 400}, {350, 400}, {300, 150}, {150, 250}});
     kite.equalAngles(3, 1);
     expectSound(kite.drawing);

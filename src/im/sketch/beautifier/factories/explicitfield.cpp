@@ -151,7 +151,8 @@ void Rebuilder::angleEquality(const Stored& stored) {
 void Rebuilder::angleValue(const Stored& stored) {
     const ConstraintData& record = *stored.record;
     const BridgePtr &first = stored.bridges.first(), &last = stored.bridges.last();
-    if (record.partial || first == last)
+    const bool isAngle = record.value > 0 && record.value < nivu::geom::PI + Item::SlopePrecision;
+    if (record.partial || first == last || !isAngle)
         return;
     for (const Constraint& angle : Constraint::createTangibleAngleValueOrPerpendicularity(
              first, last, record.gesturePoint, fittedMark(record.gesturePath, first, last),

@@ -122,15 +122,20 @@ struct Corner {
     }
 };
 
-std::vector<Corner> cornersOf(const ConstraintList& constraints) {
+/// Lines that count as parallel make no corner: a line that is drawn over again and again would
+/// have thousands of pairs of them, all equal.
+std::vector<Corner> cornersOf(const ConstraintList& constraints, const Params& params) {
     const ConstraintList rightAngles = ofType(constraints, ConstraintData::Perpendicularity);
     std::vector<Corner> corners;
     for (const Constraint& junction : ofType(constraints, ConstraintData::PointJunction)) {
         const BridgePtr first = firstBridge(junction), second = lastBridge(junction);
-        if (first && second &&
+        if (!first || !second || !first->isLine() || !second->isLine())
+            continue;
+        const Search search = {params, isFresh(first) || isFresh(second)};
+        const float bend = nivu::slopeAngle(first->slope->floatIn() - second->slope->floatIn());
+        if (std::abs(toDegrees(bend)) >= search.angle() &&
             !ImplicitFactory::perpendicularityOnJunctionOrConnection(junction, rightAngles))
-            corners.push_back({first, second, isFresh(first) || isFresh(second),
-                               ImpliedFactory::cornerMark(junction)});
+            corners.push_back({first, second, search.fresh, ImpliedFactory::cornerMark(junction)});
     }
     return corners;
 }
@@ -222,7 +227,7 @@ void ImplicitFactory::addFromQuadrupletsOfBridges(ConstraintList& result, const 
     const JointGraph graph(result);
     const BridgeMap joined = joinedMap(graph, bridges, SketchFormatter::anyDepth);
     const BridgeMap loops = loopMap(graph, bridges);
-    const std::vector<Corner> corners = cornersOf(result);
+    const std::vector<Corner> corners = cornersOf(result, params);
     for (auto a = corners.begin(); a != corners.end(); ++a) {
         for (auto b = a + 1; b != corners.end(); ++b) {
             const Search search = {params, a->fresh || b->fresh};

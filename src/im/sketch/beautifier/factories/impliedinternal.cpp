@@ -10,6 +10,8 @@ namespace kx {
 namespace {
 
 constexpr float pairSlopeTolerance = 10.0f;
+/// Three points place a circle, and each pair of them costs nine constraints.
+constexpr int mostHeldPoints = 8;
 
 /// Empty when there is none.
 Constraint firstHolder(const ConstraintList& constraints, const ItemPtr& item) {
@@ -62,6 +64,19 @@ Constraint curvePointTie(const BridgePtr& curve, const ItemPtr& point,
     return tie;
 }
 
+/// Where a circle merely crosses something, it is held least.
+ItemList firmestOf(ItemList held, const ConstraintList& joints) {
+    if (held.size() <= mostHeldPoints)
+        return held;
+    const ConstraintList firmJoints = selected(joints, [](const Constraint& joint) {
+        return !hasPosition(joint->items().first(), SketchPoint::Internal) ||
+               !hasPosition(joint->items().last(), SketchPoint::Internal);
+    });
+    std::ranges::stable_partition(
+        held, [&](const ItemPtr& point) { return bool(firstHolder(firmJoints, point)); });
+    return held.mid(0, mostHeldPoints);
+}
+
 }  // namespace
 
 ConstraintList ImpliedFactory::findInternalBridgeImpliedSolvingConstraints(
@@ -100,12 +115,13 @@ ConstraintList ImpliedFactory::findInternalCircleImpliedSolvingSub(
     const BridgePtr& circle, const ConstraintList& junctionsAndConnections,
     const BridgeList& frozenBridges) {
     const ItemPtr center = circle->point(SketchPoint::Center, 0);
-    const ItemList held = selected(circle->points(SketchPoint::Extremities | SketchPoint::Internal),
-                                   [&](const ItemPtr& point) {
-                                       return itemIsNewCircularBridge(point, frozenBridges) &&
-                                              itemIsPartOfOtherJunctionOrConnection(
-                                                  point, {}, junctionsAndConnections);
-                                   });
+    const auto isHeld = [&](const ItemPtr& point) {
+        return itemIsNewCircularBridge(point, frozenBridges) &&
+               itemIsPartOfOtherJunctionOrConnection(point, {}, junctionsAndConnections);
+    };
+    const ItemList held = firmestOf(
+        selected(circle->points(SketchPoint::Extremities | SketchPoint::Internal), isHeld),
+        junctionsAndConnections);
     ConstraintList result;
     for (int i = 0; i < held.size(); ++i) {
         for (int j = i + 1; j < held.size(); ++j)
