@@ -41,6 +41,19 @@ jbyteArray newByteArray(JNIEnv* env, std::span<const char> bytes) {
     return array;
 }
 
+jstring newString(JNIEnv* env, std::string_view text) {
+    static constinit JavaClass stringClass("java/lang/String");
+    if (!stringClass.load(env))
+        return nullptr;
+    const jmethodID constructor =
+        env->GetMethodID(stringClass.get(), "<init>", "([BLjava/lang/String;)V");
+    const jbyteArray bytes = constructor ? newByteArray(env, text) : nullptr;
+    const jstring charset = bytes ? env->NewStringUTF("UTF-8") : nullptr;
+    if (!charset)
+        return nullptr;
+    return static_cast<jstring>(env->NewObject(stringClass.get(), constructor, bytes, charset));
+}
+
 JavaChars::~JavaChars() {
     if (characters)
         env->ReleaseStringUTFChars(string, characters);

@@ -6,6 +6,7 @@
 #include <jni.h>
 
 #include <span>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -19,6 +20,9 @@ bool readString(JNIEnv* env, jbyteArray array, nivu::String& text);
 /// The array must not be null. May throw `std::bad_alloc`.
 std::vector<char> bytesOf(JNIEnv* env, jbyteArray array);
 jbyteArray newByteArray(JNIEnv* env, std::span<const char> bytes);
+/// Decoded as UTF-8, whatever the platform's charset; what is none becomes U+FFFD. Makes local
+/// references.
+jstring newString(JNIEnv* env, std::string_view text);
 
 /// The handle of a new object that Java owns.
 template <class T, class Value>

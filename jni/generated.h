@@ -4,7 +4,9 @@
 
 #include <algorithm>
 #include <string_view>
+#include <type_traits>
 
+#include "core/list.h"
 #include "jni/conversions.h"
 #include "jni/javacall.h"
 #include "jni/javaexception.h"
@@ -16,6 +18,16 @@ namespace jni {
 consteval bool takesNoObject(std::string_view name) {
     return name.starts_with("delete_") ||
            (name.ends_with("_set") && std::count(name.begin(), name.end(), '_') > 1);
+}
+
+template <class T>
+T elementAt(const nivu::List<T>& list, int index) {
+    if constexpr (std::is_empty_v<T>) {
+        return T();  // all are alike
+    } else {
+        checkIndex(index, list.size());
+        return list.at(index);
+    }
 }
 
 /// Makes a comparison of `(Enumerator) E::Name = number`, so that the list of constants which Java

@@ -1,5 +1,6 @@
 #include "jni/hooks.h"
 
+#include <mutex>
 #include <utility>
 
 #include "core/jnienv.h"
@@ -30,6 +31,15 @@ jmethodID findMethod(JNIEnv* env, jclass type, const char* name, const char* sig
 
 InkSearchJavaCache& InkSearchJavaCache::instance() {
     static constinit InkSearchJavaCache cache;
+    return cache;
+}
+
+const InkSearchJavaCache& InkSearchJavaCache::filled(JNIEnv* env) {
+    static constinit std::mutex fillingMutex;
+    const std::lock_guard lock(fillingMutex);
+    InkSearchJavaCache& cache = instance();
+    if (!cache.channelReadMethod || !cache.searchCallBackMethod || !cache.listSearchResultClass)
+        cache.fill(env);
     return cache;
 }
 
@@ -81,5 +91,6 @@ JNIEXPORT jint JNICALL JNI_OnLoadIndirect(JavaVM* vm) {
 JNIEXPORT void JNICALL JNI_OnUnloadIndirect(JavaVM*) {
     kx::ProxyListenerTable::clear();
     kx::ProxyInkItemUserParamsListenerTable::clear();
+    geometry::ProxyGeometryUserParamsListenerTable::clear();
     jni::InkSearchJavaCache::instance().clear(nivu::currentJavaEnvironment());
 }

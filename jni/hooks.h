@@ -8,8 +8,10 @@ namespace jni {
 
 /// What the callbacks of ink search need of Java. An entry is null when it was not found.
 struct InkSearchJavaCache {
-    /// Not locked: it is filled before its first use, and cleared after its last.
+    /// Read without a lock: it is filled before its first use, and cleared after its last.
     static InkSearchJavaCache& instance();
+    /// For natives, since a program that only loads the library calls no hook that fills it.
+    static const InkSearchJavaCache& filled(JNIEnv* env);
 
     /// On a thread that finds the application's classes. Leaves no exception pending.
     void fill(JNIEnv* env);

@@ -88,6 +88,14 @@ jmethodID JavaCall::method(jclass type, const char* name, const char* signature)
     return found;
 }
 
+jmethodID JavaCall::optionalMethod(jobject object, const char* name, const char* signature) {
+    const jclass type = env->GetObjectClass(object);
+    const jmethodID found = type ? env->GetMethodID(type, name, signature) : nullptr;
+    if (!found)
+        env->ExceptionClear();
+    return found;
+}
+
 jmethodID JavaCall::handleConstructor(const JavaClass& type) {
     return method(type.get(), "<init>", "(JZ)V");
 }
@@ -118,6 +126,11 @@ JavaPeers::Objects JavaPeers::hold(JNIEnv* env, Objects objects) {
         if (reference)
             env->DeleteGlobalRef(reference);
     return made;
+}
+
+void JavaPeers::release() {
+    if (JNIEnv* const env = nivu::currentJavaEnvironment())
+        release(env);
 }
 
 JavaPeers::Objects JavaPeers::borrow(const JavaCall& call) const {

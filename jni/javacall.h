@@ -83,15 +83,21 @@ public:
     bool failed();
 
     jmethodID method(jclass type, const char* name, const char* signature);
+    /// The same for a method that the object may lack: that is no fault, and nobody is told.
+    jmethodID optionalMethod(jobject object, const char* name, const char* signature);
     /// The constructor from a native handle and whether Java owns it.
     jmethodID handleConstructor(const JavaClass& type);
 
     /// A Java object that owns a copy of the value.
     template <class T>
     jobject wrap(const JavaClass& type, jmethodID constructor, const T& value) {
+        return wrap(type.get(), constructor, value);
+    }
+    template <class T>
+    jobject wrap(jclass type, jmethodID constructor, const T& value) {
         auto copy = std::make_unique<T>(value);
         const jobject wrapper =
-            env->NewObject(type.get(), constructor, reinterpret_cast<jlong>(copy.get()), JNI_TRUE);
+            env->NewObject(type, constructor, reinterpret_cast<jlong>(copy.get()), JNI_TRUE);
         if (failed())
             return nullptr;
         static_cast<void>(copy.release());
@@ -136,6 +142,8 @@ public:
     Objects hold(JNIEnv* env, Objects objects);
     /// The proxy's destructor calls it too: without an environment nothing can be released.
     void release(JNIEnv* env) { hold(env, {}); }
+    /// With the calling thread's environment, if it has one.
+    void release();
     /// References in the frame of the call.
     Objects borrow(const JavaCall& call) const;
 

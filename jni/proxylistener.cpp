@@ -110,9 +110,8 @@ void ProxyListener::hold(jobject inputMethod, jobject listener) {
         report("Cannot create global reference to java InkRange class\n");
 }
 
-void ProxyListener::release() {
-    if (JNIEnv* const env = nivu::currentJavaEnvironment())
-        peers.release(env);
+void ProxyListener::releasePeers() {
+    peers.release();
 }
 
 template <class... Argument>

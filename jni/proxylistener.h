@@ -17,7 +17,7 @@ public:
 
     /// Keeps both objects from being collected, in place of those of before.
     void hold(jobject inputMethod, jobject listener);
-    void release();
+    void releasePeers();
 
     void configured(InputMethod* inputMethod, InputMethod::Error error) override;
     void spaceGesture(InputMethod* inputMethod) override;

@@ -95,7 +95,7 @@ private:
 /// What a set native does. An owner keeps one proxy for life, since its worker may have read the
 /// pointer already; only the Java objects in it change. `install` is the owner's setter.
 ///
-/// The proxy is made empty, and has `hold(owner, listener)` and `release()`.
+/// The proxy is made empty, and has `hold(owner, listener)` and `releasePeers()`.
 template <class Proxy, class Owner, class Install>
 void setProxy(Owner* owner, jobject javaOwner, bool hasListener, jobject javaListener,
               Install install) {
@@ -108,7 +108,7 @@ void setProxy(Owner* owner, jobject javaOwner, bool hasListener, jobject javaLis
     }
     install(nullptr);
     if (Proxy* const proxy = Registry::find(owner))
-        proxy->release();
+        proxy->releasePeers();
 }
 
 /// What an owner's delete native does, with the registries that may know the owner.
@@ -117,9 +117,10 @@ void setProxy(Owner* owner, jobject javaOwner, bool hasListener, jobject javaLis
 /// whose address another owner may get at once.
 template <class... Registry, class Owner>
 void deleteOwner(Owner* owner) {
-    static_assert(std::has_virtual_destructor_v<Owner>);
     NativeCall::mustNotFail();
-    void* const memory = dynamic_cast<void*>(owner);
+    void* memory = owner;
+    if constexpr (std::is_polymorphic_v<Owner>)
+        memory = dynamic_cast<void*>(owner);
     owner->~Owner();
     (Registry::destroy(owner), ...);
     ::operator delete(memory);

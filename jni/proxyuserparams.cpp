@@ -23,8 +23,7 @@ Found orReport(Found found, const char* line) {
 }  // namespace
 
 void UserParamsProxy::release() {
-    if (JNIEnv* const env = nivu::currentJavaEnvironment())
-        peers.release(env);
+    peers.release();
 }
 
 UserParamsProxy::UserParamsProxy(jobject listener, const Names& names) : names(names) {
@@ -94,6 +93,8 @@ namespace {
 using jni::inkItemClass;
 using jni::JavaCall;
 using jni::orReport;
+
+constexpr char anyGeometryProxy = 0;  ///< its address is the owner of their callbacks
 
 /// What the two conversions need before they can call Java.
 struct Conversion {
@@ -181,6 +182,30 @@ nivu::SharedPtr<InkItemUserParams> ProxyInkItemUserParamsListener::fromBytesToUs
     return object ? std::make_shared<JniInkItemUserParams>(object) : nullptr;
 }
 
+ProxyGeometryUserParamsListener::ProxyGeometryUserParamsListener(jobject listener)
+    : UserParamsProxy(listener, {.proxy = "ProxyGeometryUserParamsListener",
+                                 .linePrefix = "AAAAA ",
+                                 .listenerObject = "geometryUserParamsListenerObject",
+                                 .userParams = "GeometryUserParams"}) {}
+
+bool ProxyGeometryUserParamsListener::isInCallback() {
+    return JavaCall::isInCallbackOf(&anyGeometryProxy);
+}
+
+nivu::SharedPtr<InkItemUserParams> ProxyGeometryUserParamsListener::createUserParamsFrom(
+    const InkItem& source, const InkItem& derived, int firstPoint,
+    const nivu::Transform& transform) {
+    using geometry::GeometryUserParams;
+    JavaCall call(&anyGeometryProxy);
+    const jobject object = derivedObject(call, source, derived, firstPoint, transform);
+    if (!object)
+        return nullptr;
+    const auto derivation = std::dynamic_pointer_cast<GeometryUserParams>(
+        GeometryUserParamsListener::createUserParamsFrom(source, derived, firstPoint, transform));
+    return derivation ? std::make_shared<GeometryUserParams>(*derivation, object)
+                      : std::make_shared<GeometryUserParams>(object);
+}
+
 }  // namespace kx
 
 namespace jni {
@@ -192,10 +217,18 @@ kx::InkItemUserParamsListener* proxyOf(kx::InkItemUserParamsListener* listener,
     return kx::ProxyInkItemUserParamsListenerTable::getOrCreate(listener, javaListener);
 }
 
+kx::InkItemUserParamsListener* geometryProxyOf(geometry::GeometryUserParamsListener* listener,
+                                               jobject javaListener) {
+    if (!listener || dynamic_cast<UserParamsProxy*>(listener))
+        return listener;
+    return geometry::ProxyGeometryUserParamsListenerTable::getOrCreate(listener, javaListener);
+}
+
 void deleteUserParamsListener(kx::InkItemUserParamsListener* listener) {
     if (!listener || dynamic_cast<UserParamsProxy*>(listener))
         return;
     kx::ProxyInkItemUserParamsListenerTable::retire(listener);
+    geometry::ProxyGeometryUserParamsListenerTable::retire(listener);
     delete listener;
 }
 

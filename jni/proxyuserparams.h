@@ -1,5 +1,6 @@
 #pragma once
 
+#include "im/sketch/parameters/geometryuserparams.h"
 #include "ink/tree/segment.h"
 #include "ink/userparams.h"
 #include "jni/proxyregistry.h"
@@ -68,7 +69,36 @@ public:
     }
 };
 
+/// The same on the items of a geometry component. Java is asked only to derive its object; the
+/// rest is the geometry listener's.
+class ProxyGeometryUserParamsListener final : public geometry::GeometryUserParamsListener,
+                                              public jni::UserParamsProxy {
+public:
+    explicit ProxyGeometryUserParamsListener(jobject listener);
+
+    /// Whether the calling thread is inside a callback of any of them.
+    static bool isInCallback();
+
+    UserParams createUserParamsFrom(const InkItem& source, const InkItem& derived, int firstPoint,
+                                    const nivu::Transform& transform) override;
+};
+
 }  // namespace kx
+
+namespace geometry {
+
+/// Its key is the listener as one of ink items, so that one delete native serves both kinds.
+class ProxyGeometryUserParamsListenerTable
+    : public jni::ProxyRegistry<kx::ProxyGeometryUserParamsListener,
+                                kx::InkItemUserParamsListener> {
+public:
+    static kx::ProxyGeometryUserParamsListener* getProxyForGeometryUserParamsListener(
+        const GeometryUserParamsListener* listener) {
+        return find(listener);
+    }
+};
+
+}  // namespace geometry
 
 namespace jni {
 
@@ -76,6 +106,9 @@ namespace jni {
 /// which Java gets from an item, stands for itself.
 kx::InkItemUserParamsListener* proxyOf(kx::InkItemUserParamsListener* listener,
                                        jobject javaListener);
+/// The same for a geometry component, where the listener has a proxy of the other kind.
+kx::InkItemUserParamsListener* geometryProxyOf(geometry::GeometryUserParamsListener* listener,
+                                               jobject javaListener);
 /// Of any kind; takes null.
 void deleteUserParamsListener(kx::InkItemUserParamsListener* listener);
 

@@ -105,6 +105,15 @@
     TYPE *listener "$javaclassname.getCPtr($javainput)"
 %enddef
 
+/// A parameter that is a bare long in Java: the address of something that no native makes.
+%define %address(PARAMETER)
+%typemap(jni) PARAMETER "jlong"
+%typemap(jtype) PARAMETER "long"
+%typemap(jstype) PARAMETER "long"
+%typemap(javain) PARAMETER "$javainput"
+%enddef
+%address(void *)
+
 // ---- Objects as results
 
 %typemap(out) SWIGTYPE "$result = jni::ownedCopy<$1_ltype>(jenv, SWIG_STD_MOVE($1));"
@@ -127,6 +136,28 @@
     long handle = $jnicall;
     return handle == 0 ? null : new JAVA_CLASS(handle, OWNED).keeping(this);
   }
+%enddef
+
+/// For `TYPE name`, the one part of its object that Java changes in place. It keeps the object from
+/// the collector, and counts as deleted when that is.
+%define %lends(RESULT, JAVA_CLASS)
+%typemap(javaout) RESULT {
+    synchronized (this) {
+      long handle = $jnicall;
+      JAVA_CLASS part = kept instanceof Loan ? (JAVA_CLASS) ((Loan) kept).part : null;
+      if (JAVA_CLASS.getCPtr(part) == 0) {
+        part = new JAVA_CLASS(handle, false).keeping(this);
+        kept = new Loan(part, part::delete);
+      }
+      return part;
+    }
+  }
+%enddef
+
+/// For `TYPE Class::name`, a callback whose Java method does not call its native: the library's
+/// threads call it, also while the application deletes a listener that it has replaced.
+%define %doesNothing(RESULT)
+%typemap(javaout) RESULT "{}"
 %enddef
 
 // ---- Text, numbers and flags
@@ -220,6 +251,7 @@
   synchronized void forget() {
     swigCPtr = 0;
     owned = false;
+    if (kept instanceof Loan) ((Loan) kept).end.run();
     kept = null;
   }
 %}
@@ -297,6 +329,18 @@
 %define %enumeration(OWNER, NAME, CONSTANTS...)
 enum class NAME { CONSTANTS };
 %insert("header") %{ QUENTA_CHECK_ENUMERATION(OWNER::NAME, CONSTANTS) %}
+%enddef
+
+/// Every constructor of the class ends with this Java statement, in which `original` is its
+/// parameter of that name, or null.
+%define %afterConstruction(TYPE, JAVA_TYPE, STATEMENT)
+%typemap(javaconstruct) TYPE {
+    this($imcall, true);
+    STATEMENT;
+  }
+%proxycode %{
+  private static final JAVA_TYPE original = null;  // for the constructors without such a parameter
+%}
 %enddef
 
 /// A native that is one operator of the class.

@@ -11,13 +11,7 @@
 /// How every kind of input method is made and deleted. Recognition ends with the original, so a
 /// copy keeps that from the collector.
 %define %inputMethodLife(NAME)
-%typemap(javaconstruct) kx::NAME {
-    this($imcall, true);
-    keeping(original);
-  }
-%proxycode %{
-  private static final Object original = null;  // for the constructors without such a parameter
-%}
+%afterConstruction(kx::NAME, Object, keeping(original))
 NAME();
 NAME(const nivu::String &name);
 NAME(const NAME &original);

@@ -16,14 +16,7 @@ public:
     List(const nivu::List<T> &other);
     %extend {
         int native_size() const { return $self->size(); }
-        T native_at(int index) const {
-            if constexpr (std::is_empty_v<T>) {
-                return T();  // all are alike
-            } else {
-                jni::checkIndex(index, $self->size());
-                return $self->at(index);
-            }
-        }
+        T native_at(int index) const { return jni::elementAt(*$self, index); }
         void native_add(const T &element) { $self->append(element); }
     }
 };
@@ -80,6 +73,8 @@ class UnicodeDatabase {};
 %list(ListInkTag, kx::InkTag, InkTag)
 %list(ListInkField, kx::InkField, InkField)
 %list(ListSearchResult, kx::SearchResult, SearchResult)
+%list(ListArchive, kx::Archive, Archive)
+%list(ListBrush, nivu::Brush, Brush)
 
 namespace std {
 template <class T>

@@ -29,5 +29,21 @@
 %include "inputmethodconfig.i"
 %include "inputmethod.i"
 %include "inputmethodlistener.i"
+%include "calculator.i"
+
+// Stored ink, and search
+%include "archive.i"
+%include "inksearch.i"
+
+// Documents, and drawing on their pages
+%include "documents.i"
+%include "storables.i"
+%include "brushes.i"
+
+// The geometry component
+%include "delegates.i"
+%include "geometryuserparams.i"
+%include "componentlisteners.i"
+%include "component.i"
 
 %include "lists.i"

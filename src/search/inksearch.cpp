@@ -46,4 +46,8 @@ void InkSearch::cancel() {
     d->cancel();
 }
 
+bool InkSearch::isCalledByItsWorker() const {
+    return d->isCalledByItsWorker();
+}
+
 }  // namespace kx

@@ -48,6 +48,10 @@ public:
     /// later. A run that has begun is stopped only by an answer to its progress.
     void cancel();
 
+    /// For a caller that must not destroy it there: the listener of another ink search may be told
+    /// of progress on this one's worker.
+    bool isCalledByItsWorker() const;
+
 private:
     const std::unique_ptr<InkSearchPrivate> d;
 };

@@ -15,7 +15,7 @@ void InkSearchPrivate::end() {
 }
 
 void InkSearchPrivate::setConfig(const InputMethodConfig& config) {
-    if (listener.isThisThreadInCall() || (thread && thread->isCurrentThread()) || configuring)
+    if (listener.isThisThreadInCall() || isCalledByItsWorker() || configuring)
         return;
     struct Configuring {
         bool& flag;

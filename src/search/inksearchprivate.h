@@ -23,6 +23,7 @@ public:
     /// Waits for its turn, lets `post` give the worker a task, and waits until that is done.
     void run(const std::function<void(InkSearchThread&)>& post);
     void cancel();
+    bool isCalledByItsWorker() const { return thread && thread->isCurrentThread(); }
 
 private:
     using Error = InputMethod::Error;

@@ -182,6 +182,10 @@ void Archive::closeStream() {
     stream->close();
 }
 
+void Archive::flushStream() {
+    stream->flush();
+}
+
 bool Archive::isReading() const {
     return stream->isReading();
 }

@@ -89,6 +89,8 @@ public:
     void versionMonitoringInfo();
     /// Of a file: whether all of it was written shows only now.
     void closeStream();
+    /// Shows the same for what was written so far, and leaves the file open.
+    void flushStream();
 
     bool isReading() const;
     /// For good: the file could not be opened, read, written or closed, the data ended, or it was

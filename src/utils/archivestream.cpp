@@ -30,7 +30,7 @@ ArchiveStream::ArchiveStream(bool reads, const nivu::String& path)
 }
 
 void ArchiveStream::fail(const char* reason) {
-    if (!std::exchange(hasFailed, true))
+    if (!hasFailed.exchange(true))
         InkDebug(nivu::Log::Archives) << "Archive failed:" << reason;
 }
 
@@ -38,6 +38,7 @@ void ArchiveStream::transfer(void* data, std::size_t count) {
     if (count == 0)
         return;
     if (!reads) {
+        const auto lock = lockFile();
         write(data, count);
     } else if (require(count)) {
         std::memcpy(data, bytes.data() + position, count);
@@ -48,21 +49,34 @@ void ArchiveStream::transfer(void* data, std::size_t count) {
 }
 
 bool ArchiveStream::require(std::size_t count) {
+    const auto lock = lockFile();
     if (isUsable() && !fetch(count))
         fail(file && std::ferror(file.get()) ? "cannot read the file" : "the data ends too soon");
     return !hasFailed;
 }
 
 bool ArchiveStream::peek(void* data, std::size_t count) {
+    const auto lock = lockFile();
     if (hasFailed || (isFile && !file) || !fetch(count))
         return false;
     std::memcpy(data, bytes.data() + position, count);
     return true;
 }
 
+void ArchiveStream::flush() {
+    const auto lock = lockFile();
+    if (file && !reads && std::fflush(file.get()) != 0)
+        fail("cannot write the file");
+}
+
 void ArchiveStream::close() {
+    const auto lock = lockFile();
     if (file && !closeFile(file))
         fail("cannot close the file");
+}
+
+std::unique_lock<std::mutex> ArchiveStream::lockFile() {
+    return isFile ? std::unique_lock(fileMutex) : std::unique_lock<std::mutex>();
 }
 
 bool ArchiveStream::isUsable() {

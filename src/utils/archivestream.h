@@ -1,7 +1,9 @@
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
+#include <mutex>
 #include <optional>
 #include <string>
 
@@ -32,13 +34,18 @@ public:
     bool require(std::size_t count);
     /// Reading: the next bytes, which stay unread. Never fails the stream.
     bool peek(void* data, std::size_t count);
-    /// Of a file; memory stays open.
+    /// Hands what was written to a file over to the system.
+    void flush();
+    /// Of a file; memory stays open. Any thread may: that of a garbage collector ends copies.
     void close();
 
     /// Null unless the stream writes into memory.
     const std::string* written() const { return reads || isFile ? nullptr : &bytes; }
 
 private:
+    /// Locks nothing for memory.
+    std::unique_lock<std::mutex> lockFile();
+    // Under that lock
     bool isUsable();
     void write(const void* data, std::size_t count);
     /// Whether that many bytes are at hand, once the file has been asked for those that are not.
@@ -46,7 +53,8 @@ private:
 
     bool reads = false;
     bool isFile = false;
-    bool hasFailed = false;
+    std::atomic<bool> hasFailed = false;
+    std::mutex fileMutex;
     File file;                               ///< null once it is closed
     std::optional<std::uintmax_t> fileSize;  ///< unknown for pipes and devices
     std::string bytes;                       ///< all that was written to memory, or fetched

@@ -7,5 +7,12 @@ public final class LeftRunning {
         ink.drawAndWait(Pen.cursive(new InputMethodListener()));
         ink.draw(Pen.cursive(new InputMethodListener()));
         ink.draw(Pen.cursive(null));
+        InkSearchTest.configured(new InkSearchListener()).cancel();
+        Samples.document().save();
+        Sketch.Canvas canvas = new Sketch.Canvas();
+        GeometryComponent component = Sketch.open(new GeometryComponentListener(), canvas);
+        Sketch.draw(component, Sketch.CORNER);
+        canvas.awaitLines(2);
+        Sketch.draw(component, Sketch.CORNER);
     }
 }

@@ -15,6 +15,15 @@ public class NativesTest {
         {"Segment_getUserParams", "kx::Segment character index InkItem type is not valid"},
     };
 
+    /** For the last so many arguments of a native, which are bare addresses. */
+    private static final Object[][] addresses = {
+        {".*_setSerialized.*", 1, Handles.stream()},
+        {".*_setBackgroundImage", 1, Handles.floats()},
+        {".*_valueRange", 2, Handles.floats()},
+        {".*Delegate_(begin|end)ItemID", 1, Handles.metadata()},
+        {"setItemInfoFunc", 1, Handles.itemInfoContext()},
+    };
+
     private final Map<String, Method> natives = new TreeMap<>();
     private final List<String> contract;
     private final List<String> faults = new ArrayList<>();
@@ -136,6 +145,11 @@ public class NativesTest {
                     arguments[i - 1] = handleOf(types[i], arguments[i]);
                 }
             }
+            for (Object[] row : addresses) {
+                if (method.getName().matches((String) row[0])) {
+                    Arrays.fill(arguments, types.length - (Integer) row[1], types.length, row[2]);
+                }
+            }
         }
 
         private long bareHandle(String name) throws Exception {
@@ -162,8 +176,10 @@ public class NativesTest {
             } finally {
                 Log.disable();
                 for (Object sample : samples) {
-                    if (sample instanceof InputMethod) {
-                        ((InputMethod) sample).delete(); // its thread should not wait for the collector
+                    // Their threads should not wait for the collector.
+                    if (sample instanceof InputMethod || sample instanceof InkSearch
+                            || sample instanceof Component) {
+                        sample.getClass().getMethod("delete").invoke(sample);
                     }
                 }
             }

@@ -11,6 +11,7 @@ final class NullTexts {
 
     /** "%s" is the argument's class, "%c" its C++ type. */
     private static final String[][] rows = {
+        {"ConstraintInfo_mTimestamp_set", "KxTimeStamp", "%c const & reference is null"},
         {".*_\\w+_set", ".*#1", TAKEN},
         {"new_Char__SWIG_1|logFmt", "String", TAKEN},
         {"Path_elements", "float\\[\\]", TAKEN},
@@ -36,6 +37,27 @@ final class NullTexts {
         {"InputMethod_setListener", "InputMethodListener", TAKEN},
         {"InputMethodListener_(configured|progress|update|flowSync)", "InputMethod", TAKEN},
 
+        {"CalcInputMethod_solve", "AtomicBoolean", "null AtomicBoolean"},
+        {"Formatter_.*", "ListRect", "nivu::List< kx::Rect > const & reference is null"},
+        {"Archive_read.*", "InkItemUserParamsListener", TAKEN},
+        {"Archive_write.*", "(?!Archive).*", "Attempt to dereference null %c"},
+        {"InkSearch_.*", "InkField|InputMethodConfig", "Attempt to dereference null %c const"},
+        {"InkSearch_.*", ".*Channel", "null channel"},
+        {"InkSearch_setListener", "InkSearchListener", TAKEN},
+        {"InkSearchListener_configured", "InkSearch", TAKEN},
+        {"InkSearchListener_searchCallBack", "List.*", "%c & reference is null"},
+
+        {"KBVToolkit_.*", "Document", "Attempt to dereference null Document"},
+        {"Document_.*", "DocumentListener", TAKEN},
+        {".*_setPage", "Page", TAKEN},
+        {".*Brush_configure.*", "String", "null string"},
+
+        {"IRendererDelegate_.*", ".*Primitive", "%s const & reference is null"},
+        {".*_beginConstraintDraw", "ConstraintInfo", "Attempt to dereference null %c"},
+        {"(Geometry)?Component_.*", ".*Listener|.*Delegate", TAKEN},
+        {"ComponentListener_.*", "Component", TAKEN},
+        {"GeometryComponent_setState", "Archive", "Attempt to dereference null %c"},
+
         {".*", "byte\\[\\]", "null string"},
         {".*", ".*", "%c const & reference is null"},
     };
@@ -43,6 +65,9 @@ final class NullTexts {
     /** The C++ types of the classes; any other is in kx. */
     private static final String[][] types = {
         {"Char|Color|Log|Path|Point|Rect|Transform|pt3", "nivu::%s"},
+        {"KBVToolkit|Document.*|Page|IInkStorable|Stroke|.*Primitive|Tool|.*Brush(es)?", "nivu::%s"},
+        {".*Delegate|ConstraintInfo", "nivu::%s"},
+        {"Geometry.*|ItemInfo|ItemLength", "geometry::%s"},
         {"KxString|String", "nivu::String"},
         {"KxTimeStamp", "nivu::TimeStamp"},
         {"UnicodeDatabase|UnicodeDb", "bidi::UnicodeDatabase"},

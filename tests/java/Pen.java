@@ -20,6 +20,15 @@ final class Pen {
             }
         }
 
+        /** Each stroke is later than the one before. */
+        ListInkItem items() {
+            ListInkItem items = new ListInkItem();
+            for (Path stroke : strokes) {
+                items.add(InkItem.createStroke(stroke, new KxTimeStamp(1000L * (items.size() + 1))));
+            }
+            return items;
+        }
+
         void drawAndWait(InputMethod inputMethod) {
             draw(inputMethod);
             inputMethod.waitIdle();

@@ -1,5 +1,7 @@
 import com.quentacore.*;
+import java.io.ByteArrayOutputStream;
 import java.lang.reflect.Method;
+import java.nio.channels.*;
 import java.util.*;
 import java.util.function.Supplier;
 
@@ -50,6 +52,24 @@ final class Samples {
 
         row(InputMethod.class, () -> Pen.cursive(null));
         row(InputMethodConfig.class, () -> Pen.config(Pen.CURSIVE));
+
+        row(ItfReader.class, () -> new ItfReader(Scratch.path("missing.itf")));
+        row(InkSearch.class, () -> InkSearchTest.configured(null));
+        row(ReadableByteChannel.class, () -> InkSearchTest.channel(new byte[3]));
+        row(WritableByteChannel.class, () -> Channels.newChannel(new ByteArrayOutputStream()));
+
+        row(Document.class, Samples::document);
+        row(Page.class, () -> document().page(0));
+        row(DocumentListener.class,
+                () -> Handles.wrap(DocumentListener.class, Handles.newDocumentListener()));
+        row(Tool.class, () -> Handles.wrap(Tool.class, Handles.newPen()));
+        row(IInkStorable.class, () -> new Stroke(path()));
+        row(Stroke.class, () -> new Stroke(path()));
+        row(ArcPrimitive.class, () -> new ArcPrimitive(50, 50, 20, 10, 0, 0, 3));
+        row(LinePrimitive.class, () -> new LinePrimitive(1, 2, false, 3, 4, true));
+        row(PointPrimitive.class, () -> new PointPrimitive(5, 6));
+        row(Component.class, () -> Sketch.open(null, null));
+        row(GeometryComponent.class, () -> Sketch.open(null, null));
     }
 
     private Samples() {}
@@ -74,6 +94,14 @@ final class Samples {
         Path path = new Path();
         path.addSampledLine(new Point(10, 20), new Point(40, 60), 10);
         return path;
+    }
+
+    /** Has one square page, and is not saved. */
+    static Document document() {
+        Document document = new Document(Scratch.path("document"));
+        document.addPage();
+        document.page(0).setHeight(document.page(0).width());
+        return document;
     }
 
     /** All are equal. */

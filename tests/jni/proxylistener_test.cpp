@@ -77,7 +77,7 @@ TEST_F(ProxyListenerTest, WhatJavaIsNotToldOfDoesItsEdit) {
     ProxyListener proxy(javaInputMethod, java.newObject("a/Empty"));
     proxy.angleGesture(&inputMethod, {});
     EXPECT_EQ(inputMethod.edits, 1);
-    proxy.release();
+    proxy.releasePeers();
     proxy.eraseGesture(&inputMethod, {});
     EXPECT_EQ(inputMethod.edits, 2);
 }

@@ -2,6 +2,8 @@
 //
 //   at <x> <baseline>                         moves the hand
 //   write <text>                              goes on writing
+//   formula <formula>                         the same in the notation of support/formula.h
+//   sketch <x> <y> <x> <y> ...                draws one shaky stroke through the points
 //   box <left> <top> <right> <bottom> <text>  writes into a guide box
 //   strike <step>                             strikes out the ink of a step; the first is 0
 //   tap <step>                                taps on it
@@ -10,6 +12,7 @@
 // Each step gives one line: the x and y of its points, with a semicolon after each stroke.
 
 #include <iostream>
+#include <iterator>
 #include <sstream>
 #include <stdexcept>
 
@@ -42,6 +45,10 @@ PenInk take(const std::string& step, support::Writer& writer, const std::vector<
     const auto verb = next<std::string>(words);
     if (verb == "write")
         return writer.write(rest(words));
+    if (verb == "formula")
+        return writer.writeFormula(rest(words));
+    if (verb == "sketch")
+        return writer.sketch({{std::istream_iterator<float>(words), {}}});
     if (verb == "strike")
         return {writer.strikeThrough(before.at(next<std::size_t>(words)))};
     if (verb == "tap")

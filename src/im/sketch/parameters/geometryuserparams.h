@@ -46,6 +46,8 @@ public:
     /// A copy: changes go through `setBrush`.
     const nivu::ParameterizedBrush getBrush() const;
     void setBrush(const nivu::ParameterizedBrush& brush);
+    /// Past the lock: for an object that no ink item has, and so no other thread reads.
+    nivu::ParameterizedBrush& unsharedBrush() { return fields.brush; }
     bool getSplited() const;
     void setSplited(bool splited);
 

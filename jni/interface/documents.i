@@ -1,0 +1,115 @@
+// Documents, their pages, and the folder that they lie in.
+
+%{
+#include "document/toolkit.h"
+%}
+
+// A document that is made only to be assigned to would open that of the empty path.
+%feature("valuewrapper") nivu::Document;
+%nullText(const nivu::Document &given, "Attempt to dereference null Document")
+%keepsOwner(nivu::Page page, Page, true)
+
+namespace nivu {
+
+/// Java can't make one.
+class DocumentListener {
+public:
+    void documentSavedToTempWithSuccess(bool success);
+    void documentSavedWithSuccess(bool success);
+    void documentSavedAsWithSuccess(const nivu::String &path, bool success);
+    void documentPageNumberChanged(int pageCount, bool success);
+    void documentPathChanged(const nivu::String &path, bool success);
+};
+
+%define %sizeAndDates
+void setWidth(float width);
+float width() const;
+void setHeight(float height);
+float height() const;
+void setCreationDate(double date);
+double creationDate() const;
+void setModificationDate(double date);
+double modificationDate() const;
+void setReadDate(double date);
+double readDate() const;
+%enddef
+
+class Page;
+
+class Document {
+public:
+    static float DefaultWidth, DefaultHeight;
+
+    Document(const nivu::String &path);
+    Document();
+    Document(const Document &other);
+
+    %extend {
+        void addListener(nivu::DocumentListener *listener) {
+            if (listener) $self->addListener(listener);
+        }
+    }
+    void removeListener(nivu::DocumentListener *listener);
+    nivu::String filePath() const;
+    %sizeAndDates
+
+    int numberOfPages() const;
+    nivu::Page page(int index) const;
+    bool addPage();
+    bool addPageAt(int index);
+    bool removeFirstPage();
+    bool removePageAt(int index);
+    bool removeLastPage();
+
+    bool isModified() const;
+    bool save(bool asynchronous = preset);
+    bool saveToTemp(bool asynchronous = preset);
+    bool saveAs(const nivu::String &path, bool asynchronous = preset);
+    bool move(const nivu::String &path);
+    void closeDocument();
+    bool remove();
+    static void flushProxy();
+};
+
+class Page {
+public:
+    %afterConstruction(nivu::Page, Object, keeping(original))
+    Page(const Document &original, int index);
+    Page();
+    Page(const Page &original);
+
+    %sizeAndDates
+    bool setBackgroundColor(const nivu::Color &color);
+    bool setBackgroundImage(int width, int height, void *pixels);
+    nivu::String addObject(const nivu::String &name, const nivu::String &text);
+    int strokeCount() const;
+
+    bool save();
+    bool saveToTemp();
+    bool canUndo() const;
+    bool undo();
+    bool canRedo() const;
+    bool redo();
+    bool close();
+};
+
+class KBVToolkit {
+public:
+    KBVToolkit();
+    KBVToolkit(const KBVToolkit &other);
+
+    nivu::String getOriginDirectory() const;
+    void setOriginDirectory(const nivu::String &directory);
+    nivu::String getTempDirectory() const;
+    bool setTempDirectory(const nivu::String &directory);
+    nivu::List<nivu::String> getFilePaths();
+
+    Document createDocumentWithPath(const nivu::String &path);
+    bool deleteDocumentAtPath(const nivu::String &path);
+    bool moveFileFromPathToPath(const nivu::String &source, const nivu::String &target);
+    bool moveDocumentToPath(const Document &given, const nivu::String &path);
+    bool saveDocument(const Document &given, bool asynchronous);
+    bool saveDocumentAs(const Document &given, const nivu::String &path, bool asynchronous);
+};
+
+}  // namespace nivu

@@ -1,0 +1,72 @@
+// Ink search, whose index goes to a channel and comes from one.
+
+%{
+#include "jni/inksearchcallbacks.h"
+%}
+
+%define %channel(PARAMETER, JAVA_CLASS)
+%typemap(jtype) jobject PARAMETER "java.nio.channels.JAVA_CLASS"
+%typemap(jstype) jobject PARAMETER "java.nio.channels.JAVA_CLASS"
+%typemap(in, throws="java.io.IOException") jobject PARAMETER "$1 = $input;"
+%enddef
+%channel(indexOut, WritableByteChannel)
+%channel(indexIn, ReadableByteChannel)
+
+%listener(kx::InkSearchListener)
+%nullText(const kx::InkField &searched, "Attempt to dereference null kx::InkField const")
+%nullText(const kx::InputMethodConfig &searchConfig,
+          "Attempt to dereference null kx::InputMethodConfig const")
+
+// The listener's natives lead back to its Java methods, which therefore don't call them.
+%doesNothing(void kx::InkSearchListener::configured)
+%doesNothing(void kx::InkSearchListener::indexingCanceled)
+%doesNothing(void kx::InkSearchListener::searchCallBack)
+%doesNothing(void kx::InkSearchListener::searchCanceled)
+%typemap(javaout) bool indexingProgress, bool searchProgress {
+    return true;
+  }
+%typemap(jstype) nivu::List<kx::SearchResult> &results "java.util.List<SearchResult>"
+
+namespace kx {
+
+class InkSearch {
+public:
+    InkSearch();
+    %extend {
+        InkSearch(const kx::InkSearch &other) { return jni::copyInkSearch(other); }
+        ~InkSearch() { jni::deleteInkSearch($self); }
+
+        void setListener(JNIEnv *env, jobject javaSelf, kx::InkSearchListener *listener,
+                         jobject javaListener) {
+            jni::setListener(env, *$self, javaSelf, listener, javaListener);
+        }
+        void buildIndex(JNIEnv *env, const kx::InkField &searched, jobject indexOut, short flags) {
+            jni::buildIndex(env, *$self, searched, indexOut, flags);
+        }
+        void search(JNIEnv *env, const kx::InkField &searched, const nivu::String &query,
+                    jobject indexIn) {
+            jni::search(env, *$self, searched, query, indexIn);
+        }
+    }
+    void setConfig(const kx::InputMethodConfig &searchConfig);
+    void cancel();
+};
+
+class InkSearchListener {
+public:
+    %extend {
+        InkSearchListener() { return new jni::JavaSearchListener; }
+        InkSearchListener(const kx::InkSearchListener &other) {
+            return new jni::JavaSearchListener(static_cast<const jni::JavaSearchListener &>(other));
+        }
+    }
+
+    void configured(kx::InkSearch *search, kx::InputMethod::Error error);
+    bool indexingProgress(int done, int total);
+    void indexingCanceled();
+    bool searchProgress(int done, int total);
+    void searchCallBack(nivu::List<kx::SearchResult> &results);
+    void searchCanceled();
+};
+
+}  // namespace kx

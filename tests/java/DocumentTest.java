@@ -1,0 +1,122 @@
+import static org.junit.Assert.*;
+
+import com.quentacore.*;
+import java.io.File;
+import java.lang.ref.WeakReference;
+import java.util.*;
+import org.junit.Test;
+
+/** Documents and their pages, what lies on them, and the brushes that it is written with. */
+public class DocumentTest {
+    @Test
+    public void aSavedDocumentHasItsPagesSizesAndDates() {
+        String path = Scratch.path(".document");
+        Document document = new Document(path);
+        document.setWidth(150);
+        document.setCreationDate(1234567890.5);
+        for (int i = 0; i < 3; i++) {
+            assertTrue(document.addPage());
+            document.page(i).setHeight(100 + i);
+            document.page(i).setReadDate(1000 + i);
+        }
+        assertTrue(document.removeFirstPage());
+        assertTrue(document.save(false));
+        document.addPage();
+        Document.flushProxy();
+
+        Document opened = new KBVToolkit().createDocumentWithPath(path);
+        assertEquals(2, opened.numberOfPages());
+        assertEquals(150, opened.width(), 0);
+        assertEquals(1234567890.5, opened.creationDate(), 0);
+        assertEquals(Document.getDefaultWidth(), opened.page(1).width(), 0);
+        assertEquals(102, opened.page(1).height(), 0);
+        assertEquals(1001, new Page(opened, 0).readDate(), 0);
+    }
+
+    @Test
+    public void aSaveThatFailsSaysSo() {
+        Document document = Samples.document();
+        document.addListener(null);
+        assertFalse(document.saveAs("/dev/full/nowhere", false));
+        assertTrue(document.save(false));
+        String moved = Scratch.path(".document");
+        assertTrue(new KBVToolkit().moveDocumentToPath(document, moved));
+        assertTrue(new File(moved).exists());
+    }
+
+    @Test
+    public void aPageOutlivesTheProgramsDocument() {
+        Document document = Samples.document();
+        WeakReference<Object> dropped = new WeakReference<>(document);
+        List<Page> pages = Arrays.asList(document.page(0), new Page(new Page(document, 0)));
+        document = null;
+        Garbage.collect();
+        for (Page page : pages) {
+            page.setWidth(77);
+            assertEquals(77, page.width(), 0);
+            assertNotNull(dropped.get());
+            ((Document) dropped.get()).delete();
+            assertNotEquals("", page.addObject("note", "text"));
+            page.delete();
+        }
+        Garbage.assertCollected("the document", dropped);
+    }
+
+    @Test
+    public void theFinaliserDropsHandlesWhileTheProgramOpensMore() {
+        String path = Scratch.path(".document");
+        Document first = new Document(path);
+        first.addPage();
+        assertTrue(first.save(false));
+        first.delete();
+        for (int round = 0; round < 2000; round++) {
+            Page page = new Document(path).page(0);
+            assertEquals(Document.getDefaultHeight(), page.height(), 0);
+            if (round % 100 == 0) {
+                page.saveToTemp();
+                System.gc();
+            }
+        }
+    }
+
+    @Test
+    public void aStorableAnswersAsItsOwnClass() {
+        IInkStorable arc = new ArcPrimitive(50, 60, 20, 10, 0, 0, 3);
+        assertEquals("ArcPrimitive", arc.type());
+        assertEquals(arc.path(64), pathByBase(arc));
+        LinePrimitive line = new LinePrimitive(1, 2, false, 3, 4, true);
+        assertEquals(new Point(3, 4), line.p2());
+        assertTrue(line.lastHasArrowHead() && !line.firstHasArrowHead());
+        assertEquals(-1, new Stroke(Samples.path()).itemID());
+    }
+
+    private static Path pathByBase(IInkStorable storable) {
+        return Handles.wrap(Path.class,
+                quentacoreJNI.IInkStorable_path__SWIG_1(IInkStorable.getCPtr(storable), storable));
+    }
+
+    @Test
+    public void aBrushIsReadBackFromItsRecord() {
+        Brush brush = new Brush();
+        brush.configure("FountainPen;Dash");
+        brush.setTextureName("Ébène 😀");
+        ParameterizedBrush pen = new ParameterizedBrush(brush);
+        pen.setBrushColor(Color.getOrange());
+        pen.setWidth(3);
+
+        ParameterizedBrush read = new ParameterizedBrush();
+        assertFalse(read.setSerializedParametrizedBrush(new VectorChar(5)));
+        assertTrue(read.setSerializedParametrizedBrush(pen.getSerializedParameterizedBrush()));
+        assertEquals(Color.getOrange(), read.color());
+        assertEquals(pen.getHash(), read.getHash());
+        Brush plain = new Brush();
+        assertTrue(plain.setSerializedBrush(read.brush().getSerializedBrush()));
+        assertEquals("Ébène 😀small.png", plain.getTextureName());
+        assertEquals("FountainPen;Dash", plain.getBrushDescription());
+        assertEquals(brush.getWidthMultiplier(), plain.getWidthMultiplier(), 0);
+
+        assertThrows(NullPointerException.class, () -> plain.setSerializedBrush(null));
+        assertEquals("std::istringstream & reference is null", assertThrows(NullPointerException.class,
+                () -> quentacoreJNI.Brush_setSerializedBrush(Brush.getCPtr(plain), plain, 0)).getMessage());
+    }
+}
