@@ -114,12 +114,13 @@ InkField ItfReader::field(const nivu::String& name) const {
     const auto found = contents->fields.find(name.string());
     if (found == contents->fields.end())
         return InkField();
-    InkField field = found->second.ink;
-    const nivu::List<InkItem> pending = assignStrokes(contents->strokes, found->second.activeBoxes);
-    if (pending.isEmpty())
-        return field;
+    nivu::List<InkItem> pending = assignStrokes(contents->strokes, found->second.activeBoxes);
+    const std::int64_t shiftMs = pending.isEmpty() ? 0 : itf::earliestStart(pending).elapsed();
+    for (InkItem& stroke : pending)
+        stroke.setTimeStamp(stroke.timeStamp().shifted(shiftMs));
+    InkField field = found->second.build(shiftMs);
     field.setPendingStrokes(pending);
-    return field.timeShifted(itf::earliestStart(pending).elapsed());
+    return field;
 }
 
 InputMethodConfig ItfReader::config(const nivu::String& name) const {

@@ -80,17 +80,6 @@ nivu::List<InkItem> interleavedItems(const Text& text) {
     return items;
 }
 
-InkField inkFieldOf(Text text, InkLayout layout, bool hasNamedCharacter) {
-    const bool isBoxed = !text.guideBoxes.isEmpty();
-    if (isBoxed)
-        layout.setModifiers(InkLayout::Iso);
-    dropTrailingBlanks(text);
-    InkField field = InkField::fromItemList(interleavedItems(text), text.label);
-    field.setInkLayout(layout);
-    // In boxes the blanks keep their ink, which is their box.
-    return hasNamedCharacter && !isBoxed ? field.formatted(InkField::EmptySpacingForm) : field;
-}
-
 /// Whether the label was the name of a character, which it is now.
 bool resolveName(nivu::String& label) {
     for (const itf::NamedCharacter& named : itf::namedCharacters) {
@@ -264,9 +253,19 @@ void Parser::endField(bool forced) {
     const auto [entry, isFirst] = contents.fields.try_emplace(field.name.string());
     if (!isFirst)
         return;
+    const bool isBoxed = !field.text.guideBoxes.isEmpty();
+    if (isBoxed)
+        field.layout.setModifiers(InkLayout::Iso);
     field.config.addResourceDir(directory);
-    entry->second = {inkFieldOf(std::move(field.text), field.layout, field.hasNamedCharacter),
-                     std::move(field.config), std::move(field.activeBoxes)};
+    dropTrailingBlanks(field.text);
+    entry->second = {
+        .items = interleavedItems(field.text),
+        .label = field.text.label,
+        .layout = field.layout,
+        .hasInklessSpaces = field.hasNamedCharacter && !isBoxed,  // a blank keeps its guide box
+        .config = std::move(field.config),
+        .activeBoxes = std::move(field.activeBoxes),
+    };
     contents.comments.emplace(field.name.string(), field.comment);
 }
 
@@ -444,6 +443,15 @@ bool Parser::isWholeAttribute() {
 }
 
 }  // namespace
+
+InkField ItfContents::Field::build(std::int64_t timeShiftMs) const {
+    nivu::List<InkItem> shifted = items;
+    for (InkItem& item : shifted)
+        item.setTimeStamp(item.timeStamp().shifted(timeShiftMs));
+    InkField field = InkField::fromItemList(shifted, label);
+    field.setInkLayout(layout);
+    return hasInklessSpaces ? field.formatted(InkField::EmptySpacingForm) : field;
+}
 
 ItfContents readItfContents(ItfLines& lines, const nivu::String& directory) {
     return Parser(lines, directory).read();

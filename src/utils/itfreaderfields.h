@@ -11,7 +11,13 @@ namespace kx {
 /// What an ink test file holds. The strokes are held once, whichever fields they belong to.
 struct ItfContents {
     struct Field {
-        InkField ink;  ///< without strokes
+        /// Without strokes. Built on request: a tree is a thousand times the size of its text.
+        InkField build(std::int64_t timeShiftMs) const;
+
+        nivu::List<InkItem> items;  ///< guide boxes and typed text
+        nivu::String label;
+        InkLayout layout;
+        bool hasInklessSpaces = false;
         InputMethodConfig config;
         std::vector<nivu::Rect> activeBoxes;
     };

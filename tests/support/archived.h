@@ -6,7 +6,7 @@
 
 namespace support {
 
-inline std::string bytesOf(kx::Archive archive) {
+std::string bytesOf(auto&& archive) {
     return {reinterpret_cast<const char*>(archive.getBytes()),
             static_cast<size_t>(archive.getByteCount())};
 }

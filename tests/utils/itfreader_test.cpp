@@ -186,9 +186,12 @@ TEST(ItfReader, DealsStrokesOutByActiveBoxesInTheOrderOfTime) {
 
 TEST(ItfReader, LetsTheFirstStrokeOfAFieldStartNow) {
     for (const std::string times : {"9000000 9000040", "100 50"}) {
-        const ItfReader reader = read("# timestamps " + times + "\nAddStroke\n0 0\n1 1\n");
+        const ItfReader reader =
+            read("AddCharacter a\n# timestamps " + times + "\nAddStroke\n0 0\n1 1\n");
         const nivu::TimeStamp before;
-        const nivu::TimeStamp start = reader.field().pendingStrokes().first().timeStampAt(0);
+        const nivu::List<InkItem> items = reader.field().items();
+        const nivu::TimeStamp start = items.last().timeStampAt(0);
+        EXPECT_EQ(start - items.first().timeStamp(), std::stoi(times));
         EXPECT_TRUE(before <= start && start <= nivu::TimeStamp()) << times;
     }
 }
