@@ -30,9 +30,11 @@ InkField page() {
 }
 
 void utilsWriteArchive(benchmark::State& state) {
-    const InkField field = page();
+    InkField field = page();
     for (auto _ : state) {
-        if (support::archived(field).size() < strokeCount * 400)
+        kx::Archive archive(kx::Archive::currentVersion);
+        archive.transfer(field);
+        if (!archive.getBytes() || archive.getByteCount() < strokeCount * 400)
             state.SkipWithError("strokes are missing");
     }
     state.SetLabel("target: under 300 ms");
