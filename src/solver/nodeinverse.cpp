@@ -63,17 +63,6 @@ Value exponentFor(Value result, const Value& base) {
     return result;
 }
 
-/// The tower from that level up, with 1 for every level that is unsolved.
-Value towerFrom(const Node& power, int level) {
-    Value tower = exactly(1);
-    for (int i = power.childCount() - 1; i >= level && tower.isSolved(); --i) {
-        Value raised = power.child(i).isSolved() ? Value(power.child(i)) : exactly(1);
-        raised.power(tower);
-        tower = raised;
-    }
-    return tower;
-}
-
 /// Whether the subtree can be solved again for the opposite value, with no new risk of failing
 /// and without starting a second search of this kind below.
 bool takesEitherSign(const Node& node) {
@@ -124,6 +113,16 @@ Value SolvedFactors::quotient() const {
     Value result = above;
     result.divide(below);
     return result;
+}
+
+Value towerFrom(const Node& power, int level) {
+    Value tower = exactly(1);
+    for (int i = power.childCount() - 1; i >= level && tower.isSolved(); --i) {
+        Value raised = power.child(i).isSolved() ? Value(power.child(i)) : exactly(1);
+        raised.power(tower);
+        tower = raised;
+    }
+    return tower;
 }
 
 void invertSum(NodeAdditionSubtraction& sum) {

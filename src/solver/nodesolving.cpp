@@ -140,18 +140,22 @@ Result unlessImpossible(Node& node, const Value& result) {
     return std::nullopt;
 }
 
+Value appliedFunction(const NodeFunction& function) {
+    Value result = function.lastChild();
+    if (function.childCount() > 1)
+        result.function(function.name, function.child(0));
+    else
+        result.function(function.name);
+    return result;
+}
+
 Result computeFunction(NodeFunction& function) {
     const bool hasBase = function.childCount() > 1;
     if (hasBase && function.child(0).isSolved() && !function.isBaseValid(function.child(0)))
         markImpossible(function.child(0));
     if (!operandsAreSolved(function))
         return std::nullopt;
-    Value result = function.lastChild();
-    if (hasBase)
-        result.function(function.name, function.child(0));
-    else
-        result.function(function.name);
-    return unlessImpossible(function, result);
+    return unlessImpossible(function, appliedFunction(function));
 }
 
 Result computeFactorial(NodeFactorial& factorial) {
@@ -226,6 +230,61 @@ bool roundSolutions(Node& node) {
     return found;
 }
 
+/// The operation on the values that its operands hold now. It marks and corrects nothing.
+Value plainResult(Node& node) {
+    if (auto* sum = dynamic_cast<NodeAdditionSubtraction*>(&node))
+        return sumOfSolved(*sum);
+    if (auto* product = dynamic_cast<NodeMultiplication*>(&node))
+        return SolvedFactors(*product).quotient();
+    if (auto* function = dynamic_cast<NodeFunction*>(&node))
+        return appliedFunction(*function);
+    if (auto* percentage = dynamic_cast<NodePercentage*>(&node))
+        return *computePercentage(*percentage);
+    if (node.type == Node::Power)
+        return towerFrom(node, 0);
+    Value result = node.child(0);
+    if (node.type == Node::Factorial)
+        result.factorial();
+    else if (node.isAbsoluteValue())
+        result.abs();
+    return result;
+}
+
+bool isTinySolution(const Node& node) {
+    return node.type == Node::Unknown && node.isTiny();
+}
+
+/// What a solved subtree comes to with zeros for its tiny solutions. It is left as it was.
+Value valueWithZeros(Node& node) {
+    if (node.childCount() == 0)
+        return isTinySolution(node) ? Value(0, NoError) : Value(node);
+    std::vector<Value> operands;
+    for (const NodePtr& operand : node.children) {
+        operands.push_back(*operand);
+        operand->setValue(valueWithZeros(*operand));
+    }
+    const Value result = operandsAreSolved(node) ? plainResult(node) : Value(1, InvalidInput);
+    for (int i = 0; i < node.childCount(); ++i)
+        node.child(i).setValue(operands[static_cast<std::size_t>(i)]);
+    return result;
+}
+
+/// A tiny value is written as 0. That is right for the noise in sin 30° + ? = 0.5, and false
+/// for ? × 10²⁰ = 1.
+bool needsItsTinySolutions(Node& side) {
+    if (!side.isSolved() || !holds(side, isTinySolution))
+        return false;
+    const Value withZeros = valueWithZeros(side);
+    return !withZeros.isSolved() || !meets(side, withZeros);
+}
+
+void showTinySolutions(Node& node) {
+    if (isTinySolution(node))
+        static_cast<NodeUnknown&>(node).zeroWouldBeFalse = true;
+    for (const NodePtr& operand : node.children)
+        showTinySolutions(*operand);
+}
+
 /// Makes one side of an equality come to the value of another, or fail.
 void equate(NodeEquality& equality, int side, const Value& reference) {
     if (equality.child(side).isSolved()) {
@@ -234,6 +293,8 @@ void equate(NodeEquality& equality, int side, const Value& reference) {
         require(equality.child(side), reference);
         recompute(equality.child(side));
     }
+    if (needsItsTinySolutions(equality.child(side)))
+        showTinySolutions(equality.child(side));
     if (Parser::isRounded && roundSolutions(equality.child(side)))
         recompute(equality.child(side));
     const Node& outcome = equality.child(side);

@@ -122,8 +122,14 @@ bool latexKnows(const String& name) {
     return std::ranges::find(commands, name.string()) != std::end(commands);
 }
 
-bool isNegative(const Value& value) {
-    return value.toDouble() < 0 && !value.isNegligible();
+/// Whether a tiny value is known to be no noise: somebody wrote it, or an equation needs it.
+bool showsTinyValue(const Node& node) {
+    return node.isSolved() && node.isTiny() &&
+           (node.type == Node::Number || static_cast<const NodeUnknown&>(node).zeroWouldBeFalse);
+}
+
+bool isNegative(const Node& node) {
+    return node.toDouble() < 0 && (!node.isNegligible() || showsTinyValue(node));
 }
 
 void writeValue(String& out, const Node& node, int precision, bool decimal, WriteMode mode) {
@@ -136,7 +142,10 @@ void writeValue(String& out, const Node& node, int precision, bool decimal, Writ
     const bool bracketed = node.needsBrackets();
     if (bracketed)
         out += mode == WriteModeLatex ? "\\left(" : "[";
-    node.Value::writeTextRepr(out, precision, decimal, digitsMode);
+    if (showsTinyValue(node))
+        node.writeScientific(out, precision, digitsMode);
+    else
+        node.Value::writeTextRepr(out, precision, decimal, digitsMode);
     if (bracketed)
         out += mode == WriteModeLatex ? "\\right)" : "]";
 }

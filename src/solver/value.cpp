@@ -85,6 +85,10 @@ bool Value::isNegligible() const {
     return std::abs(toDouble()) <= negligibleBound;
 }
 
+bool Value::isTiny() const {
+    return numerator != 0 && std::abs(toDouble()) < DBL_EPSILON;
+}
+
 bool Value::isNegligibleRegardingPrecision() const {
     const int decimals = usablePrecision(Parser::precisionValue);
     return std::abs(toDouble()) < 5 * std::pow(10.0f, static_cast<float>(-(decimals + 1)));

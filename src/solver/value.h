@@ -44,6 +44,8 @@ public:
     double toDouble() const { return numerator / denominator; }
     bool isSolved() const { return error == NoError; }
     bool isNegligible() const;
+    /// Not zero, but written as zero, because it is mostly the noise that is left of one.
+    bool isTiny() const;
     /// Less than half a unit of the calculation's last decimal.
     bool isNegligibleRegardingPrecision() const;
 
@@ -111,6 +113,8 @@ public:
     /// ends in ".0".
     void writeTextRepr(nivu::String& out, int precision, bool decimal, WriteMode mode) const;
     void writeTextRepr(nivu::String& out, bool decimal, WriteMode mode) const;
+    /// Appends a mantissa and an exponent, also for a tiny value. The value must be solved.
+    void writeScientific(nivu::String& out, int precision, WriteMode mode) const;
 
     double numerator;
     double denominator;

@@ -187,7 +187,7 @@ std::string numberText(const Value& value, int precision, bool decimal, WriteMod
     if (mode == WriteModeLatex && Parser::currentUnit == Value::Radians)
         if (const auto fraction = fractionOfPi(x))
             return *fraction;
-    if (std::abs(x) < DBL_EPSILON)
+    if (x == 0 || value.isTiny())
         return decimal ? "0.0" : "0";
     if (needsExponent(x, precision))
         return scientificForm(value, precision, mode);
@@ -229,6 +229,10 @@ void Value::writeTextRepr(nivu::String& out, int precision, bool decimal, WriteM
 
 void Value::writeTextRepr(nivu::String& out, bool decimal, WriteMode mode) const {
     writeTextRepr(out, Parser::precisionValue, decimal, mode);
+}
+
+void Value::writeScientific(nivu::String& out, int precision, WriteMode mode) const {
+    out += scientificForm(*this, usablePrecision(precision), mode);
 }
 
 int usablePrecision(int decimals) {

@@ -147,6 +147,20 @@ TEST(Solving, WritesBackATrueEquation) {
         EXPECT_EQ(answer(text), text);
 }
 
+TEST(Solving, WritesATinyValueAsZeroOnlyWhereTheEquationStaysTrue) {
+    const Settings settings(4, true, Value::Degrees);
+    const char* cases[][2] = {
+        {"?×10^[20]=1", "1E-20*10^[20]=1"},   {"log?=-50", "log1E-50=-50"},
+        {"log0=-50", "log[0+1E-50]=-50"},     {"1÷(0-?)=10^[20]", "1/(0-[-1E-20])=10^[20]"},
+        {"?^[0.1]=0.01", "1E-20^[0.1]=0.01"}, {"0.00000000000000000002×?=2", "2E-20*1E+20=2"}};
+    for (const auto& c : cases)
+        EXPECT_EQ(answer(c[0], WriteModeRounded), c[1]);
+
+    const Settings cut(10, false, Value::Degrees);
+    for (const std::string text : {"sin30+?=0.5", "100×(sin30+?)-50=0", "2^[?]=tan45", "cot90=?"})
+        EXPECT_EQ(answer(text), nivu::String(text).replace("?", "0").replace("×", "*").string());
+}
+
 TEST(Solving, EndsWithAnErrorWhereThereIsNoAnswer) {
     const struct {
         std::string text;

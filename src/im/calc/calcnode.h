@@ -23,6 +23,7 @@ public:
     bool isSymbol(const char* text) const {
         return type() == Candidate::Terminal && label() == text;
     }
+    bool isDecimalSeparator() const { return isSymbol(".") || isSymbol(","); }
     /// Also with one side only.
     bool isFraction() const {
         return type() >= Candidate::Fraction && type() <= Candidate::BarOverscript;

@@ -44,11 +44,6 @@ Segment relabelled(Segment symbol, const String& label) {
     return symbol;
 }
 
-bool isDecimalSeparator(const Segment& symbol) {
-    const String label = symbol.selectedCandidate().label();
-    return label == "." || label == ",";
-}
-
 /// Whether a product that stands in the node's place would be torn apart by what is around it, as
 /// in 1÷5×10⁻³.
 bool bindsTighterThanProduct(const Node& node) {
@@ -231,9 +226,9 @@ InkRange Layout::writtenInk(const Node& node) const {
 /// ".5" and "5." get their zero, and what is no number a "?".
 Segment Layout::writtenNumber(const Node& number) {
     Parts parts = writtenSymbols(number);
-    if (!parts.isEmpty() && isDecimalSeparator(parts.first()))
+    if (!parts.isEmpty() && CalcNode(parts.first()).isDecimalSeparator())
         parts.insert(0, transient("0"));
-    if (!parts.isEmpty() && isDecimalSeparator(parts.last()))
+    if (!parts.isEmpty() && CalcNode(parts.last()).isDecimalSeparator())
         parts.append(transient("0"));
     if (number.error < solver::Overflow)
         return row(parts);

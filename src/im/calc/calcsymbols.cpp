@@ -24,6 +24,17 @@ bool isResult(const Segment& segment, const CalcSolver::WalkData& data) {
     return !segment.isEmpty() && data.transientRange.contains(segment.inkRange());
 }
 
+/// Whether the member of a row, should nobody have written it, is in the place of an operand. The
+/// zero of "0.5", a correction, an added result and the base given to "10%" are not.
+bool isOperandOf(const CalcNode& row, int index, const CalcSolver::WalkData& data) {
+    const CalcNode before = row.part(index - 1), after = row.part(index + 1);
+    if (before.isDecimalSeparator() || after.isDecimalSeparator())
+        return false;
+    if (isResult(before.segment(), data))
+        return before.isSymbol("×");
+    return !isResult(after.segment(), data) || !row.lastPart().isSymbol("%");
+}
+
 class Walk {
 public:
     explicit Walk(CalcSolver::WalkData& data) : data(data) {}
@@ -48,6 +59,7 @@ private:
         addMarks("]");
     }
 
+    void addOperand(const CalcNode& node, bool isInPlaceOfOne = true);
     void addExponent(const CalcNode& exponent);
     void addFraction(const CalcNode& fraction);
     void addFraction(const CalcNode& numerator, const CalcNode& bar, const CalcNode& denominator);
@@ -61,12 +73,15 @@ void Walk::add(const CalcNode& node) {
         case Candidate::Terminal:
             return addWritten(node.label(), node);
         case Candidate::HorizontalPair:
+            for (int i = 0; i < node.partCount(); ++i)
+                addOperand(node.part(i), isOperandOf(node, i, data));
+            return;
         case Candidate::Fence:
             for (const Segment& part : node.parts())
-                walk(part);
+                addOperand(part);
             return;
         case Candidate::Superscript:
-            walk(node.part(0));
+            addOperand(node.part(0));
             return addExponent(node.part(1));
         case Candidate::Subscript:
             walk(node.part(0));
@@ -101,6 +116,15 @@ void Walk::add(const CalcNode& node) {
         default:
             return;
     }
+}
+
+/// A value that was found for "?" is "?" again. Left out, it would turn "2×?-1" into "2×-1".
+void Walk::addOperand(const CalcNode& node, bool isInPlaceOfOne) {
+    if (isInPlaceOfOne && isResult(node.segment(), data) &&
+        (node.type() != Candidate::Terminal || node.label().containsOneCharOf("0123456789")))
+        addWritten("?", node);
+    else
+        walk(node);
 }
 
 /// An earlier result may have put a level of a tower into brackets. They go, the level stays one.

@@ -128,6 +128,7 @@ TEST(CalcSolver, BracketsAPowerOfTenWhereItWouldFallApart) {
         {"?^{2}=4×10^{20}", "(2×10^[10])^[2]=4×10^[20]"},
         {"1000×?%=0.05", "1000×(5×10^[-3])%=0.05"},
         {"log?=12", "log(10^[12])=12"},
+        {"1÷?=4×10^{20}", "1÷(2.5×10^[-21])=4×10^[20]"},
     };
     for (const auto& [formula, text] : cases)
         EXPECT_EQ(textOf(solved(calculation(formula))), text);
@@ -135,7 +136,10 @@ TEST(CalcSolver, BracketsAPowerOfTenWhereItWouldFallApart) {
 
 TEST(CalcSolver, DoesNotReadItsOwnResultAsWritten) {
     for (const char* formula :
-         {"1÷3", "1-3=", "25!", "sin30", "sin?=0.5", "3+4=8", ".5(2", "5÷0", "2^{1+2}^{2}"}) {
+         {"1÷3",     "1-3=",      "25!",         "sin30",       "sin?=0.5",
+          "3+4=8",   ".5(2",      "5÷0",         "2^{1+2}^{2}", "?-2=asin1",
+          "2×?-1=5", "2?=6",      "2?^{2}=8",    "2^{?}=8",     "sin?^{2}+1=1.5",
+          "|?|+1=3", "1÷?+1=201", "?×10^{20}=2", "10%=5",       "5.+?%=6"}) {
         InkField written = calculation(formula);
         Segment onLine = written.topLevelSegment();
         onLine.setBaseline(100);
