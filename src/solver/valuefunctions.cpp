@@ -49,6 +49,14 @@ bool vanishesAt(double radians, double result) {
     return std::abs(result) < DBL_EPSILON * std::max(1.0, std::abs(radians));
 }
 
+/// The sine or tangent of a small angle is small in earnest; of a large one, it is noise.
+void setSineOrTangent(Value& angle, double result) {
+    const bool isSmall = std::abs(angle.toDouble()) < 1;
+    angle.setValue(result, 1);
+    if (!isSmall)
+        angle.fixSmallValue();
+}
+
 void setAngle(Value& value, double radians) {
     value.setValue(radians, 1);
     value.angleUnit = Value::Radians;
@@ -149,8 +157,7 @@ void Value::cos() {
 }
 
 void Value::sin() {
-    setValue(std::sin(inRadians(*this)), 1);
-    fixSmallValue();
+    setSineOrTangent(*this, std::sin(inRadians(*this)));
 }
 
 void Value::tan() {
@@ -158,8 +165,7 @@ void Value::tan() {
     if (vanishesAt(angle, std::cos(angle)))
         error = InvalidInput;
     else
-        setValue(std::tan(angle), 1);
-    fixSmallValue();
+        setSineOrTangent(*this, std::tan(angle));
 }
 
 void Value::cot() {

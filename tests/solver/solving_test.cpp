@@ -28,6 +28,8 @@ TEST(Solving, ComputesResults) {
                               {"asinh(-100000)", "-12.2060726455…"},
                               {"acot(0×-1)", "1.5707963267…"},
                               {"1234567890123.45+0.01-1234567890123.46", "0"},
+                              {"sin(10^[-13])×10^[13]", "1"},
+                              {"tanπ×10^[13]", "0"},
                               {"sinπ", "0"}};
     for (const auto& c : cases) {
         const std::string text = answer(c[0]);
