@@ -64,6 +64,7 @@ void documentAddOne(benchmark::State& state) {
     PageProbe probe(desk.document.page(0));
     fill(probe, static_cast<int>(state.range(0)));
     const Stroke stroke = support::straightStroke({0, 0}, {9, 9}, pointsPerStroke);
+    Object(probe.engine, probe.part().strokeAt(0));  // the first one indexes the page
     for (auto _ : state) {
         const long id = probe.write(stroke);
         const Object item(probe.engine, probe.part().strokeAt(probe.page.strokeCount() - 1));
