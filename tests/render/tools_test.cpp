@@ -120,7 +120,7 @@ TEST_F(Tools, PrimitivesArriveWithTheirIdsFociAndMetadata) {
     EXPECT_EQ(items[3].foci, std::vector{Point(100, 100)});
     EXPECT_EQ(items[4].kind, DrawnItem::Point);
     for (const DrawnItem& item : items)
-        EXPECT_EQ(item.hasMetadata, item.id == ids.back());
+        EXPECT_EQ(item.constraint.has_value(), item.id == ids.back());
 }
 
 TEST_F(Tools, AnItemTakesTwoStrokesAndAPenTagLastsUntilTheBrushIsSet) {

@@ -34,20 +34,22 @@ Trail roundTrail(nivu::Point centre, float radius, int count) {
     return trail;
 }
 
-DrawingDesk::DrawingDesk(nivu::IRendererDelegate* delegate) : document(freshPath()) {
+SquarePage::SquarePage() : document(freshPath()) {
     document.addPage();
     page = document.page(0);
     page.setWidth(page.height());
+}
+
+SquarePage::~SquarePage() {
+    document.closeDocument();
+    std::remove(document.filePath().c_str());
+}
+
+DrawingDesk::DrawingDesk(nivu::IRendererDelegate* delegate) {
     input = std::make_unique<nivu::PageInputDispatcher>(&page, new nivu::PageRenderer(&page));
     zoom().setFrame(0, 0, 1024, 1024);
     renderer().setRendererDelegate(delegate);
     renderer().notifyCanInitalize();
-}
-
-DrawingDesk::~DrawingDesk() {
-    input.reset();
-    document.closeDocument();
-    std::remove(document.filePath().c_str());
 }
 
 void DrawingDesk::begin(const Trail& trail) {

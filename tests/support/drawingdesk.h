@@ -17,13 +17,23 @@ Trail straightTrail(nivu::Point from, nivu::Point to, int count = 10);
 /// `count` points once around.
 Trail roundTrail(nivu::Point centre, float radius, int count = 40);
 
+/// A new document with one square page. It has a path of its own, and no file until it is saved.
+class SquarePage {
+public:
+    SquarePage();
+    ~SquarePage();
+    SquarePage(const SquarePage&) = delete;
+    SquarePage& operator=(const SquarePage&) = delete;
+
+    nivu::Document document;
+    nivu::Page page;
+};
+
 /// A page with a dispatcher and a started renderer, driven as an application would. The page is
 /// new and square, and its frame is such that pixels are page units.
-class DrawingDesk {
+class DrawingDesk : public SquarePage {
 public:
-    /// The document has a path of its own, and no file until it is saved.
     explicit DrawingDesk(nivu::IRendererDelegate* delegate);
-    ~DrawingDesk();
 
     /// Pen down and moves, up to the last point but one.
     void begin(const Trail& trail);
@@ -40,8 +50,6 @@ public:
     nivu::Zoom& zoom() { return *input->zoom(); }
     nivu::PageRenderer& renderer() { return *input->renderer(); }
 
-    nivu::Document document;
-    nivu::Page page;
     std::unique_ptr<nivu::PageInputDispatcher> input;
 
 private:

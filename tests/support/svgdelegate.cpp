@@ -1,6 +1,7 @@
 #include "support/svgdelegate.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstring>
 #include <iomanip>
@@ -29,6 +30,16 @@ std::string escaped(const std::string& text) {
     for (const char c : text)
         result += std::strchr("<>&\"", c) ? "&#" + std::to_string(c) + ";" : std::string(1, c);
     return result;
+}
+
+const char* constraintName(std::int32_t bit) {
+    constexpr const char* names[] = {"junction",   "connection",  "center junction",
+                                     "horizontal", "vertical",    "angle attraction",
+                                     "parallel",   "right angle", "equal lengths",
+                                     "length",     "equal radii", "equal angles",
+                                     "angle"};
+    const auto index = static_cast<std::size_t>(std::countr_zero(static_cast<std::uint32_t>(bit)));
+    return index < std::size(names) ? names[index] : "other";
 }
 
 class SvgText {
@@ -79,11 +90,21 @@ private:
     void items(const std::vector<DrawnItem>& all) {
         for (std::size_t i = 0; i < all.size(); ++i) {
             if (i == 0 || all[i].id != all[i - 1].id)
-                out << "<g class=\"item\" data-id=\"" << all[i].id << "\">\n";
+                beginGroup(all[i]);
             item(all[i]);
             if (i + 1 == all.size() || all[i].id != all[i + 1].id)
                 out << "</g>\n";
         }
+    }
+
+    void beginGroup(const DrawnItem& first) {
+        out << "<g class=\"item\" data-id=\"" << first.id << '"';
+        if (const auto& mark = first.constraint) {
+            out << " data-constraint=\"" << constraintName(mark->mType) << "\" data-state=\""
+                << (mark->mExplicit ? "explicit" : "implicit") << (mark->mNew ? " new" : "")
+                << (mark->mPartial ? " partial" : "") << (mark->mApplied ? " applied" : "") << '"';
+        }
+        out << ">\n";
     }
 
     void item(const DrawnItem& drawn) {
@@ -297,17 +318,13 @@ void SvgDelegate::drawCenter(const nivu::PointPrimitive& focus, long) {
     drawing.back().items.back().foci.push_back(focus.point());
 }
 
-void SvgDelegate::beginItemID(long, void* metadata) {
+void SvgDelegate::beginItemID(long id, void* metadata) {
     sawItemBracket = true;
-    itemHasMetadata = metadata != nullptr;
-}
-
-void SvgDelegate::endItemID(long, void*) {
-    itemHasMetadata = false;
+    GeometryRendererDelegate::beginItemID(id, metadata);
 }
 
 DrawnItem& SvgDelegate::add(DrawnItem::Kind kind, long id, const std::vector<nivu::Point>& points) {
-    DrawnItem item{kind, id, itemHasMetadata, brush, {}, {}};
+    DrawnItem item{kind, id, constraint, brush, {}, {}};
     for (const nivu::Point& point : points)
         item.points.push_back({point.x(), point.y(), brush.width()});
     return drawing.back().items.emplace_back(std::move(item));

@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "brush/parameterizedbrush.h"
+#include "component/geometry/geometryrendererdelegate.h"
 #include "core/point.h"
-#include "render/rendererdelegate.h"
 
 namespace nivu {
 class PageRenderer;
@@ -23,7 +23,7 @@ struct DrawnItem {
 
     Kind kind;
     long id;
-    bool hasMetadata = false;
+    std::optional<nivu::ConstraintInfo> constraint;  ///< of a mark
     nivu::ParameterizedBrush brush;
     std::vector<nivu::pt3> points;  ///< `w` is the width to draw with
     std::vector<nivu::Point> foci;
@@ -53,7 +53,7 @@ struct Picture {
 };
 
 /// A renderer delegate that keeps what it is told as a picture, for any thread to look at.
-class SvgDelegate : public nivu::IRendererDelegate {
+class SvgDelegate : public nivu::GeometryRendererDelegate {
 public:
     Picture picture() const;
     /// The picture after all that the renderer has been asked for so far. The renderer must have
@@ -82,7 +82,8 @@ public:
     void drawPoint(const nivu::PointPrimitive& point, long id) override;
     void drawCenter(const nivu::PointPrimitive& focus, long id) override;
     void beginItemID(long id, void* metadata) override;
-    void endItemID(long id, void* metadata) override;
+    void beginConstraintDraw(nivu::ConstraintInfo info) override { constraint = info; }
+    void endConstraintDraw() override { constraint.reset(); }
 
 private:
     DrawnItem& add(DrawnItem::Kind kind, long id, const std::vector<nivu::Point>& points);
@@ -90,7 +91,7 @@ private:
     // The render thread's own
     nivu::ParameterizedBrush brush;
     std::vector<DrawnLayer> drawing;  ///< a temporary draw is one layer
-    bool itemHasMetadata = false;
+    std::optional<nivu::ConstraintInfo> constraint;
     bool sawItemBracket = false;  ///< in the last temporary draw, which thus was a selection
 
     mutable std::mutex pictureMutex;

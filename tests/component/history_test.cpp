@@ -1,0 +1,219 @@
+// Undo, redo and saved states.
+
+#include <cstring>
+
+#include "component/geometry/savedstate.h"
+#include "component/geometrytest.h"
+#include "im/sketch/parameters/geometryuserparams.h"
+
+using support::Bytes;
+
+namespace {
+
+int undoAll(GeometryDesk& desk) {
+    int steps = 0;
+    while (desk.component.undo())
+        ++steps;
+    return steps;
+}
+
+Bytes withNumber(Bytes bytes, std::size_t offset, std::int32_t number) {
+    std::memcpy(&bytes[offset], &number, sizeof number);
+    return bytes;
+}
+
+TEST(History, GoesBackAndForthThroughStrokesGesturesEditsAndAClear) {
+    GeometryDesk desk;
+    const std::function<void()> steps[] = {
+        [&] { drawTriangle(desk); },
+        [&] { tickLine(desk, onAC); },
+        [&] { tickLine(desk, onBC); },
+        [&] { setLabel(desk, desk.lineAt(onAB).id, "AB"); },
+        [&] { setLength(desk, desk.lineAt(onAB).id, 350); },
+        [&] { desk.component.clearPage(); },
+        [&] { desk.draw(farLine(desk)); },
+    };
+    std::vector<std::string> pages = {""};
+    for (const auto& step : steps) {
+        step();
+        pages.push_back(describe(desk));
+    }
+    EXPECT_EQ(pages[6], "");
+    EXPECT_FALSE(desk.component.redo());
+    for (std::size_t i = pages.size() - 1; i-- > 0;) {
+        ASSERT_TRUE(desk.component.undo());
+        EXPECT_EQ(describe(desk), pages[i]) << i;
+    }
+    EXPECT_FALSE(desk.component.canUndo() || desk.component.undo());
+    for (std::size_t i = 1; i < pages.size(); ++i) {
+        ASSERT_TRUE(desk.component.redo());
+        EXPECT_EQ(describe(desk), pages[i]) << i;
+    }
+}
+
+TEST(History, KeepsThirtyStepsAndAClearFromTheOldestIsOne) {
+    GeometryDesk desk;
+    drawTriangle(desk);
+    const long side = desk.lineAt(onAB).id;
+    for (int i = 2; i <= 34; ++i)
+        setLabel(desk, side, std::to_string(i).c_str());
+    EXPECT_EQ(undoAll(desk), 29);
+    EXPECT_EQ(labelAt(desk, onAB), "5");
+    desk.component.clearPage();
+    EXPECT_TRUE(desk.field().isEmpty());
+    EXPECT_EQ(undoAll(desk), 1);
+}
+
+TEST(History, AStrokeThatHasNotSettledIsAStepOfItsOwnAndNobodyWaitsForItsTimeOut) {
+    GeometryDesk desk(GeometryDesk::longestTimeout);
+    const nivu::TimeStamp start;
+    desk.trace(desk.pen.polygon({a, b, c}));
+    desk.settle();
+    desk.trace(farLine(desk));
+    ASSERT_TRUE(desk.component.undo());
+    EXPECT_EQ(desk.summary(), "3 lines");
+    ASSERT_TRUE(desk.component.redo());
+    EXPECT_EQ(desk.summary(), "4 lines");
+
+    desk.trace(farLine(desk, 600));
+    desk.component.clearPage();
+    desk.settle();
+    EXPECT_EQ(desk.summary(), "");
+    desk.component.undo();
+    EXPECT_EQ(desk.summary(), "5 lines");
+    EXPECT_LT(start.elapsed(), GeometryDesk::longestTimeout);
+}
+
+TEST(History, AfterAnUndoAnEditChangesTheStepAndAStrokeDropsThoseAhead) {
+    GeometryDesk desk;
+    drawTriangle(desk);
+    desk.draw(farLine(desk));
+    desk.component.undo();
+    setLabel(desk, desk.lineAt(onAB).id, "AB");
+    ASSERT_TRUE(desk.component.redo());
+    desk.component.undo();
+    EXPECT_EQ(labelAt(desk, onAB), "AB");
+
+    desk.draw(desk.pen.circle({750, 750}, 100));
+    EXPECT_FALSE(desk.component.canRedo());
+    EXPECT_EQ(undoAll(desk), 2);
+}
+
+TEST(History, ClearingItLeavesThePage) {
+    GeometryDesk desk;
+    drawTriangle(desk);
+    desk.component.clearUndoRedo();
+    desk.configure();
+    EXPECT_EQ(desk.state(), (Bytes{0, 0, 0, 0, 255, 255, 255, 255}));
+    EXPECT_EQ(desk.summary(), "3 lines");
+}
+
+TEST(SavedState, ComesBackBeforeOrAfterTheConfigurationWithOrWithoutAListener) {
+    GeometryDesk first;
+    first.component.setBrushColor(nivu::Color::Red);
+    drawTriangle(first);
+    setLabel(first, first.lineAt(onAB).id, "AB", true);
+    markAngle(first, a, b, c);
+    first.component.setBrushWidth(2);
+    first.trace(first.pen.circle({750, 750}, 100));
+    const Bytes state = first.state();
+    ASSERT_EQ(first.summary(), "3 lines, 1 arcs");
+
+    geometry::GeometryUserParamsListener listener;
+    for (const bool isConfigured : {true, false}) {
+        for (const bool hasListener : {true, false}) {
+            SCOPED_TRACE(testing::Message() << isConfigured << hasListener);
+            GeometryDesk second(isConfigured ? GeometryDesk::longestTimeout
+                                             : GeometryDesk::unconfigured);
+            second.restore(state, hasListener ? &listener : nullptr);
+            if (!isConfigured)
+                second.configure();
+            EXPECT_EQ(describe(second), describe(first));
+            EXPECT_EQ(second.state(), state);
+            setLabel(second, second.lineAt(onAC).id, "AC");
+            EXPECT_EQ(labelAt(second, onAC), "AC");
+            EXPECT_EQ(undoAll(second), 4);
+        }
+    }
+}
+
+TEST(SavedState, APenDownRightAfterItKeepsTheStepsAhead) {
+    GeometryDesk first;
+    drawTriangle(first);
+    first.draw(farLine(first));
+    first.component.undo();
+    const Bytes state = first.state();
+
+    GeometryDesk second;
+    second.component.setState({state.data(), static_cast<int>(state.size()), 1}, nullptr);
+    second.component.penDown(5, 5);
+    second.component.penAbort();
+    EXPECT_EQ(second.state(), state);
+}
+
+TEST(SavedState, FromAClockThatIsAheadIsShownAndDrawnOn) {
+    GeometryDesk first;
+    drawTriangle(first);
+    kx::Archive archive(kx::Archive::currentVersion);
+    geometry::writeState(archive, {{{}, first.field().timeShifted(3600 * 1000)}, 1});
+
+    GeometryDesk second;
+    second.component.setState({archive.getBytes(), archive.getByteCount(), 1}, nullptr);
+    ASSERT_TRUE(second.listener.waitForUpdates(1));
+    second.draw(farLine(second));
+    EXPECT_EQ(second.summary(), "4 lines");
+    EXPECT_EQ(undoAll(second), 2);
+}
+
+TEST(SavedState, OneThatIsDamagedChangesNothing) {
+    GeometryDesk desk;
+    desk.draw(farLine(desk));
+    const Bytes other = desk.state();
+    drawTriangle(desk);
+    const Bytes before = desk.state();
+    const int updates = desk.listener.updates();
+
+    for (std::size_t length = 0; length < other.size(); ++length)
+        desk.component.setState({other.data(), static_cast<int>(length), 1}, nullptr);
+    desk.restore(withNumber(other, 0, 0x7FFFFFFF));
+    for (const std::int32_t index : {2, -2, 0x7FFFFFFF})
+        desk.restore(withNumber(other, other.size() - 4, index));
+    desk.component.setState(desk.component.currentState(), nullptr);
+    EXPECT_EQ(desk.state(), before);
+    EXPECT_EQ(desk.listener.updates(), updates);
+
+    desk.restore(withNumber(other, other.size() - 4, -1));
+    EXPECT_EQ(desk.summary(), "4 lines");
+    EXPECT_FALSE(desk.component.canUndo());
+    EXPECT_TRUE(desk.component.redo() && desk.component.redo());
+    EXPECT_EQ(desk.summary(), "1 lines");
+}
+
+TEST(SavedState, AChangedByteDoesNoHarm) {
+    GeometryDesk desk;
+    desk.draw(desk.pen.through({{100, 200}, {220, 200}, {150, 110}}));
+    markAngle(desk, {220, 200}, {100, 200}, {150, 110});
+    setLength(desk, desk.lineAt({130, 200}).id, 110);
+    desk.trace(desk.pen.circle({400, 400}, 30));
+    kx::Archive archive(kx::Archive::currentVersion);
+    geometry::writeState(archive, {{desk.field()}, 0});
+    const unsigned char* bytes = archive.getBytes();
+    const Bytes sound(bytes, bytes + archive.getByteCount());
+
+    const std::size_t stride = sound.size() / 150;
+    const support::PenStroke line = desk.pen.through({{100, 200}, {60, 260}});
+    for (std::size_t offset = 0; offset < sound.size(); offset += stride) {
+        Bytes damaged = sound;
+        damaged[offset] ^= offset % 3 == 0 ? 0x01 : offset % 3 == 1 ? 0x7F : 0xC0;
+        desk.restore(damaged);
+        for (const DrawnItem& item : desk.picture().items())
+            desk.component.getItemLength(item.id);
+        desk.trace(line);
+        desk.settle();
+    }
+    desk.component.clearPage();
+    desk.draw(line);
+    EXPECT_EQ(desk.summary(), "1 lines");
+}
+
+}  // namespace
