@@ -9,10 +9,7 @@ cd "$(dirname "$0")"
 install_missing $benchmark_packages
 
 cmake -S . -B build-release -G Ninja -DCMAKE_BUILD_TYPE=Release -DQUENTA_BENCHMARKS=ON >/dev/null
-build() {
-    cmake --build build-release --target "$1" | { grep -v '^\[[0-9]*/[0-9]*\] ' || true; }
-}
-build quenta_benchmarks
+build_quietly build-release --target quenta_benchmarks
 
 case "${1:-}" in
 "") options=() ;;
@@ -26,5 +23,5 @@ fi
 
 # Those of the binding run on a Java VM.
 case "${1:-}" in
-"" | once | java) build java_benchmarks ;;
+"" | once | java) build_quietly build-release --target java_benchmarks ;;
 esac

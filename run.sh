@@ -1,11 +1,33 @@
 #!/usr/bin/env bash
-# Installs what is missing, builds, and writes a few words: see examples/livewriting.cpp.
+# Installs what is missing, builds, and shows the six jobs in turn: see the programs in examples.
+# Each of them fails when its outcome is not the expected one.
 set -euo pipefail
 cd "$(dirname "$0")"
 
 . tools/install.sh
 install_missing $test_packages
 
+echo "Building; the first time that takes some minutes."
 cmake -S . -B build -G Ninja -DCMAKE_BUILD_TYPE=RelWithDebInfo >/dev/null
-cmake --build build --target livewriting | tail -n 1
-build/examples/livewriting
+build_quietly build --target examples
+
+pictures=build/pictures
+mkdir -p $pictures
+
+show() { # title, command
+    printf '\n== %s\n' "$1"
+    "${@:2}"
+}
+
+show "Live handwriting with an edit gesture, from Java (examples/LiveWriting.java)" \
+    java -Djava.library.path=build/lib -cp build/examples/examples.jar:build/lib/quentacore.jar \
+    LiveWriting build
+show "A page is drawn, saved and opened again (examples/drawpage.cpp)" \
+    build/examples/drawpage $pictures/page.svg
+show "A handwritten calculation (examples/calculation.cpp)" build/examples/calculation
+show "A rough sketch is made exact (examples/sketchpage.cpp)" \
+    build/examples/sketchpage $pictures/sketch-before.svg $pictures/sketch-after.svg
+show "A word is found in ink (examples/findword.cpp)" build/examples/findword
+show "A field is stored and restored (examples/storefield.cpp)" build/examples/storefield
+
+printf '\nAll six went as expected. The pictures are in %s.\n' $pictures

@@ -12,7 +12,7 @@ jobs=$(nproc)
 build() { # folder, options of cmake
     echo "== $1"
     cmake -S . -B "$@" -G Ninja >/dev/null
-    cmake --build "$1" -j "$jobs" | { grep -v '^\[[0-9]*/[0-9]*\] ' || true; }
+    build_quietly "$1"
 }
 
 run_tests() { # folder, options of ctest

@@ -64,5 +64,7 @@ int main() {
     draw(writing, {pen.strikeThrough(dear)});
     writing.waitIdle();
 
-    std::cout << "What stays: " << writing.field().selectedLabel().string() << std::endl;
+    const nivu::String text = writing.field().selectedLabel();
+    std::cout << "What stays: " << text.string() << std::endl;
+    return text == "hello world" ? 0 : 1;
 }

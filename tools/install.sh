@@ -23,3 +23,8 @@ install_missing() {
     $as_root env DEBIAN_FRONTEND=noninteractive \
         apt-get install -y -qq --no-install-recommends $missing >/dev/null
 }
+
+# Builds, and prints only what is more than progress.
+build_quietly() { # folder, options of cmake --build
+    cmake --build "$@" -j "$(nproc)" | { grep -vE '^\[[0-9]+/[0-9]+\] |^ninja: no work' || true; }
+}
