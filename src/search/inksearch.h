@@ -18,7 +18,7 @@ class InkSearchPrivate;
 ///   3. Build the index of a field, and search it: now, or later with the same field.
 ///
 /// Indexing and searching return when they are done, and callers on several threads take turns.
-/// They do nothing without a configuration that worked, and in a callback on the worker.
+/// They do nothing without a configuration that worked, and in a callback on a worker.
 /// `setConfig` and the destructor must not overlap other calls; no callback may destroy it.
 class InkSearch {
 public:
@@ -29,7 +29,7 @@ public:
 
     /// The listener hears the outcome before this returns. Does nothing in a callback.
     void setConfig(InputMethodConfig config);
-    /// Not owned; may be null. When this returns, no other thread is in the listener of before.
+    /// Not owned; may be null. When this returns, no other thread is in a listener of before.
     /// The ink search whose listener was set last hears the progress of all in the process.
     void setListener(InkSearchListener* listener);
     InkSearchListener* getListener() const;

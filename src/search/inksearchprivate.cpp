@@ -10,12 +10,14 @@ constexpr int analyzerResourceType = 5;
 }  // namespace
 
 void InkSearchPrivate::end() {
-    releaseComponents();
+    // The workers of other ink searches leave the listener first: it may be calling this one.
     Indexer::removeCallbacks(&listener);
+    releaseComponents();
+    Indexer::removeCallbacks(&listener);  // a last callback may have set the listener again
 }
 
 void InkSearchPrivate::setConfig(const InputMethodConfig& config) {
-    if (listener.isThisThreadInCall() || isCalledByItsWorker() || configuring)
+    if (isCalledFromARun() || configuring)
         return;
     struct Configuring {
         bool& flag;
@@ -34,7 +36,7 @@ void InkSearchPrivate::setListener(InkSearchListener* newListener) {
 }
 
 void InkSearchPrivate::run(const std::function<void(InkSearchThread&)>& post) {
-    if (!thread || thread->isCurrentThread())
+    if (isCalledFromARun() || !thread)
         return;
     const std::lock_guard turn(turnMutex);
     thread->startThread();  // `configured` may be the caller
@@ -45,6 +47,10 @@ void InkSearchPrivate::run(const std::function<void(InkSearchThread&)>& post) {
 void InkSearchPrivate::cancel() {
     if (thread)
         thread->cancel();
+}
+
+bool InkSearchPrivate::isCalledFromARun() const {
+    return listener.isThisThreadInCall() || isCalledByItsWorker();
 }
 
 void InkSearchPrivate::configure(const InputMethodConfig& config) {

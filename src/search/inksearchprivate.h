@@ -28,6 +28,9 @@ public:
 private:
     using Error = InputMethod::Error;
 
+    /// In a callback on its own worker, or in its listener on the worker of another ink search,
+    /// which its own may be waiting for.
+    bool isCalledFromARun() const;
     void configure(const InputMethodConfig& config);
     /// Gives the resources to the indexer, and to an analyzer that it makes for its own.
     Error attachResources(const InputMethodConfig& config, nivu::String& culprit);

@@ -8,6 +8,7 @@
 #include <random>
 #include <thread>
 
+#include "hwr/enginecalls.h"
 #include "support/collectedlog.h"
 #include "support/fakejava.h"
 #include "support/inkbuilders.h"
@@ -240,6 +241,21 @@ TEST_F(InkSearchThreads, ReportsEachConfigurationOnce) {
     }
 }
 
+TEST_F(InkSearchThreads, ReportsAnIndexerThatCannotBeMadeAndStillSearches) {
+    const std::string index = indexOf(field);
+    auto& entryPoints = const_cast<engineapi::EntryPoints&>(*engineapi::entryPoints());
+    static const auto create = entryPoints.kxCreateObject;
+    entryPoints.kxCreateObject = [](_kxReference* engine, int32_t type) {
+        return type == engineapi::type::indexer ? nullptr : create(engine, type);
+    };
+    search.setConfig(configWith({english}));
+    entryPoints.kxCreateObject = create;
+
+    EXPECT_EQ(listener.outcomes, std::vector{Error::EngineNotInitialized});
+    EXPECT_EQ(indexOf(field), "");
+    EXPECT_EQ(find(field, "ink", {index}).size(), 2);
+}
+
 TEST(InkSearchLifeThreads, LeavesTheEngineAndTheJavaThreadsAsTheyWere) {
     const support::FakeJava java;
     const support::CollectedLog log(nivu::Log::InputMethods);
@@ -300,6 +316,36 @@ TEST_F(InkSearchThreads, LetsCallbacksCallBack) {
     EXPECT_EQ(listener.searches[0].size(), 2);
     EXPECT_EQ(search.getListener(), nullptr);
     EXPECT_EQ(contentOf(path), indexOf(field));
+}
+
+TEST_F(InkSearchThreads, DoesNotWaitForItselfOnTheWorkerOfAnother) {
+    InkSearch other;
+    other.setConfig(configWith({english}));
+    int heard = 0;
+    listener.whenFound = [&] { other.buildIndex(field, path); };
+    listener.whenInProgress = [&] {
+        heard += other.isCalledByItsWorker();
+        search.search(field, "blue");
+        return true;
+    };
+    EXPECT_TRUE(works());
+    EXPECT_GT(heard, 0);
+}
+
+TEST_F(InkSearchThreads, WaitsForAListenerThatHasRemovedItself) {
+    std::promise<void> removed, mayBeDeleted;
+    std::future_status whileInside = std::future_status::deferred;
+    listener.whenFound = [&] {
+        search.setListener(nullptr);
+        removed.set_value();
+        whileInside = mayBeDeleted.get_future().wait_for(std::chrono::milliseconds(100));
+    };
+    std::thread caller([&] { search.search(field, "ink"); });
+    removed.get_future().wait();
+    search.setListener(nullptr);
+    mayBeDeleted.set_value();
+    caller.join();
+    EXPECT_EQ(whileInside, std::future_status::timeout);
 }
 
 TEST_F(InkSearchThreads, LetsCallersTakeTurns) {

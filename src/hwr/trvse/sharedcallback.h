@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <condition_variable>
+#include <cstdint>
 #include <list>
 #include <mutex>
 #include <thread>
@@ -18,12 +19,16 @@ public:
         registration = {function, user};
     }
 
-    /// Like `set`, and waits until no other thread is in a call with the user data of before.
+    /// Like `set`, and waits until no other thread is in a call with user data of earlier. From
+    /// inside a call it waits only for the data that it replaces: two calls that both do this
+    /// would wait for each other.
     void replace(Function function, void* user) {
         std::unique_lock lock(registrationMutex);
         void* const before = std::exchange(registration, {function, user}).user;
-        if (before != user)
-            waitForCalls(lock, before);
+        const bool inCall = hasCallOfThisThread();
+        waitForCalls(lock, [&, begun = callsBegun](const Call& call) {
+            return call.number <= begun && call.user != user && (!inCall || call.user == before);
+        });
     }
 
     /// Also waits until no other thread is in a call with this user data.
@@ -31,7 +36,7 @@ public:
         std::unique_lock lock(registrationMutex);
         if (registration.user == user)
             registration = {};
-        waitForCalls(lock, user);
+        waitForCalls(lock, [&](const Call& call) { return call.user == user; });
     }
 
     Function function() const {
@@ -41,7 +46,7 @@ public:
 
     bool isThisThreadInCall() const {
         const std::lock_guard lock(registrationMutex);
-        return std::ranges::find(calls, std::this_thread::get_id(), &Call::thread) != calls.end();
+        return hasCallOfThisThread();
     }
 
     /// Calls `use(function, user)` if there is a callback. No lock is held meanwhile.
@@ -51,7 +56,8 @@ public:
         const Registration current = registration;
         if (!current.function)
             return;
-        const auto call = calls.insert(calls.end(), {current.user, std::this_thread::get_id()});
+        const auto call =
+            calls.insert(calls.end(), {current.user, std::this_thread::get_id(), ++callsBegun});
         lock.unlock();
         use(current.function, current.user);
         lock.lock();
@@ -67,19 +73,26 @@ private:
     struct Call {
         void* user;
         std::thread::id thread;
+        std::uint64_t number;
     };
 
-    void waitForCalls(std::unique_lock<std::mutex>& lock, void* user) {
+    bool hasCallOfThisThread() const {
+        return std::ranges::find(calls, std::this_thread::get_id(), &Call::thread) != calls.end();
+    }
+
+    template <class Predicate>
+    void waitForCalls(std::unique_lock<std::mutex>& lock, Predicate isAwaited) {
         callEnded.wait(lock, [&] {
             return std::ranges::none_of(calls, [&](const Call& call) {
-                return call.user == user && call.thread != std::this_thread::get_id();
+                return isAwaited(call) && call.thread != std::this_thread::get_id();
             });
         });
     }
 
-    mutable std::mutex registrationMutex;  ///< guards the two fields below
+    mutable std::mutex registrationMutex;  ///< guards the three fields below
     Registration registration;
     std::list<Call> calls;
+    std::uint64_t callsBegun = 0;
     std::condition_variable callEnded;
 };
 
