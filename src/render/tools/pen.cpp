@@ -69,12 +69,8 @@ public:
 
     void takeStroke(const Path& points) {
         pipeline.setBrush(brush);
-        for (const Point& point : points.points()) {
-            if (&point == &points.elementAt(0))
-                addFirstPoint({point.x(), point.y()});
-            else
-                addPoint({point.x(), point.y()});
-        }
+        for (const Point& point : points.points())
+            addPoint({point.x(), point.y()});
     }
 
     template <auto operation>

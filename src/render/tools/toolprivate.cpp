@@ -37,8 +37,8 @@ void ToolPrivate::configureRenderer() {
 
 void ToolPrivate::penDown(const pt3& point) {
     log("penDown x=", point.x, " y=", point.y);
-    configureRenderer();
-    addFirstPoint(point);
+    configureRenderer();  // empties the pipeline
+    addPoint(point);
     updateTempRendering();
 }
 
@@ -99,11 +99,6 @@ bool ToolPrivate::loadLayout() {
     log("  mPage :", " priv :", page ? "ok" : "NULL");
     layout = page.layout();
     return static_cast<bool>(layout);
-}
-
-void ToolPrivate::addFirstPoint(const pt3& point) {
-    if (isFinite(point))
-        pipeline.moveTo(point.x, point.y, fullPressure);
 }
 
 void ToolPrivate::addPoint(const pt3& point) {

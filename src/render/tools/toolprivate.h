@@ -30,7 +30,7 @@ protected:
     /// Runs after every brush setter, also when the value is the same.
     virtual void brushWasSet() {}
 
-    void addFirstPoint(const pt3& point);
+    /// Begins the stroke when the pipeline is empty.
     void addPoint(const pt3& point);
 
     /// False when the page has none to give, or there is no page.
