@@ -14,10 +14,10 @@ void detachPayload(SharedPtr<T>& payload) {
 }
 
 /// The payload that all default values of one type share. It is never changed and never freed:
-/// threads that outlive the process's statics may still read it.
+/// threads that outlive the process's statics may still read it. Its owners are not counted.
 template <class T>
 const SharedPtr<T>& emptyPayload() {
-    static const auto* empty = new SharedPtr<T>(std::make_shared<T>());
+    static const auto* empty = new SharedPtr<T>(SharedPtr<T>(), new T());
     return *empty;
 }
 

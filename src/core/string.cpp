@@ -1,6 +1,7 @@
 #include "core/string.h"
 
 #include <algorithm>
+#include <bitset>
 #include <cstdarg>
 #include <cstdlib>
 #include <sstream>
@@ -236,8 +237,19 @@ int String::findBytePos(const String& needle, int fromByte) const {
 }
 
 bool String::contains(Char::Type type) const {
-    const List<Char> all = characters();
-    return std::any_of(all.begin(), all.end(), [type](Char c) { return c.is(type); });
+    std::bitset<128> asked;  // a page has thousands of ASCII characters, and few different ones
+    Walk walk(c_str());
+    while (walk.step()) {
+        const auto first = static_cast<unsigned char>(*walk.start);
+        if (first < asked.size()) {
+            if (asked[first])
+                continue;
+            asked[first] = true;
+        }
+        if (walk.character().is(type))
+            return length() > 0;  // else it is no UTF-8 further on
+    }
+    return false;
 }
 
 bool String::containsOneCharOf(const String& characters) const {

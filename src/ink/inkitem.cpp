@@ -91,25 +91,6 @@ std::weak_ordering pointOrder(const nivu::Point& a, const nivu::Point& b) {
     return order != 0 ? order : std::weak_order(a.y(), b.y());
 }
 
-std::weak_ordering itemOrder(const InkItemData& a, const InkItemData& b) {
-    if (&a == &b)
-        return std::weak_ordering::equivalent;
-    const auto key = [](const InkItemData& item) {
-        return std::tuple(item.timeStamp, item.type, static_cast<std::int32_t>(item.duration),
-                          item.path.elementCount());
-    };
-    const std::strong_ordering order = key(a) <=> key(b);
-    if (order != 0 || a.path.sharesDataWith(b.path))
-        return order;
-    const auto& pointsA = a.path.points();
-    const auto& pointsB = b.path.points();
-    for (int i = 0; i < a.path.elementCount(); ++i) {
-        if (const std::weak_ordering first = pointOrder(pointsA[i], pointsB[i]); first != 0)
-            return first;
-    }
-    return std::weak_ordering::equivalent;
-}
-
 /// The size of a flat box: far from the origin it must be larger to tell its sides apart.
 float leastSizeAt(float coordinate) {
     const float distance = std::abs(coordinate);
@@ -229,14 +210,6 @@ InkItem InkItem::createConstraint(const nivu::SharedPtr<nivu::Data>& data, const
     return recordOf<ConstraintData>(data) ? makeItem(Constraint, path, timeStamp, data) : InkItem();
 }
 
-InkItem::Type InkItem::type() const {
-    return data->type;
-}
-
-nivu::TimeStamp InkItem::timeStamp() const {
-    return data->timeStamp;
-}
-
 std::uint32_t InkItem::duration() const {
     return data->duration;
 }
@@ -255,10 +228,6 @@ nivu::SharedPtr<InkItemUserParams> InkItem::userParams() const {
 
 InkItemUserParamsListener* InkItem::userParamsListener() const {
     return data->userParamsListener;
-}
-
-int InkItem::length() const {
-    return data->path.elementCount();
 }
 
 int InkItem::flowMarker() const {
@@ -284,6 +253,10 @@ nivu::Point InkItem::barycenter() const {
     if (is(StringHolder))
         return nivu::Point();
     return data->barycenter.get([this] { return barycenter(data->path); });
+}
+
+const nivu::List<IntegerRange>& InkItem::allPointsAsList() const {
+    return data->allPointsAsList.get([this] { return nivu::List<IntegerRange>{allPoints()}; });
 }
 
 nivu::Path InkItem::pathOf(const IntegerRange& range) const {
@@ -331,6 +304,8 @@ void InkItem::setDuration(const std::uint32_t& duration) {
 void InkItem::setPath(const nivu::Path& path) {
     detach();
     data->path = path;
+    data->allPointsAsList.clear();
+    data->pathHash.clear();
     data->barycenter.clear();
     data->boundingRect.clear();
 }
@@ -402,17 +377,26 @@ std::uint64_t InkItem::hashCode() const {
     return nivu::HashFold()
         .add(static_cast<std::uint64_t>(data->type))
         .add(data->timeStamp.hashCode())
-        .add(data->path.hashCode())
+        .add(data->pathHash.get([this] { return data->path.hashCode(); }))
         .add(static_cast<std::uint64_t>(static_cast<std::int32_t>(data->duration)))
         .value();
 }
 
-bool operator==(const InkItem& a, const InkItem& b) {
-    return itemOrder(a.payload(), b.payload()) == 0;
-}
-
-bool operator<=(const InkItem& a, const InkItem& b) {
-    return itemOrder(a.payload(), b.payload()) <= 0;
+std::weak_ordering InkItem::orderAtOneTime(const InkItemData& a, const InkItemData& b) {
+    const auto key = [](const InkItemData& item) {
+        return std::tuple(item.type, static_cast<std::int32_t>(item.duration),
+                          item.path.elementCount());
+    };
+    const std::strong_ordering order = key(a) <=> key(b);
+    if (order != 0 || a.path.sharesDataWith(b.path))
+        return order;
+    const auto& pointsA = a.path.points();
+    const auto& pointsB = b.path.points();
+    for (int i = 0; i < a.path.elementCount(); ++i) {
+        if (const std::weak_ordering first = pointOrder(pointsA[i], pointsB[i]); first != 0)
+            return first;
+    }
+    return std::weak_ordering::equivalent;
 }
 
 }  // namespace kx

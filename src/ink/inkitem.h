@@ -1,5 +1,6 @@
 #pragma once
 
+#include <compare>
 #include <cstdint>
 #include <vector>
 
@@ -86,6 +87,8 @@ public:
     int flowMarker() const;
     nivu::TimeStamp timeStampAt(int point) const;
     IntegerRange allPoints() const { return IntegerRange(0, length() - 1); }
+    /// A list of `allPoints` alone, which lives as long as this item does unchanged.
+    const nivu::List<IntegerRange>& allPointsAsList() const;
     /// The points that the range covers; it may reach past the ends.
     nivu::Path pathOf(const IntegerRange& range) const;
     /// Never flat: a zero extent is widened. Null for empty items and string holders.
@@ -114,24 +117,52 @@ public:
     static nivu::Point barycenter(const nivu::List<nivu::Path>& paths);
 
     std::uint64_t hashCode() const;
-    friend bool operator==(const InkItem& a, const InkItem& b);
-    friend bool operator<=(const InkItem& a, const InkItem& b);
+    friend bool operator==(const InkItem& a, const InkItem& b) { return order(a, b) == 0; }
+    friend bool operator<=(const InkItem& a, const InkItem& b) { return order(a, b) <= 0; }
     friend bool operator<(const InkItem& a, const InkItem& b) { return !(b <= a); }
     friend bool operator>(const InkItem& a, const InkItem& b) { return !(a <= b); }
     friend bool operator>=(const InkItem& a, const InkItem& b) { return b <= a; }
+
+private:
+    static std::weak_ordering order(const InkItem& a, const InkItem& b);
+    static std::weak_ordering orderAtOneTime(const InkItemData& a, const InkItemData& b);
 };
 
 struct InkItemData {
     nivu::Path path;
     nivu::TimeStamp timeStamp;
     std::uint32_t duration = 0;
+    InkItem::Type type = InkItem::StringHolder;
+    nivu::Cache<nivu::List<IntegerRange>> allPointsAsList;
+    nivu::Cache<std::uint64_t> pathHash;
     nivu::Cache<nivu::Point> barycenter;
     nivu::Cache<nivu::Rect> boundingRect;
     InkItemUserParamsListener* userParamsListener = nullptr;  ///< not owned
     nivu::SharedPtr<InkItemUserParams> userParams;
-    InkItem::Type type = InkItem::StringHolder;
     nivu::SharedPtr<nivu::Data> typeParams;
 };
+
+// What every walk over a page asks of each item.
+
+inline InkItem::Type InkItem::type() const {
+    return data->type;
+}
+
+inline nivu::TimeStamp InkItem::timeStamp() const {
+    return data->timeStamp;
+}
+
+inline int InkItem::length() const {
+    return data->path.elementCount();
+}
+
+inline std::weak_ordering InkItem::order(const InkItem& a, const InkItem& b) {
+    if (a.sharesDataWith(b))
+        return std::weak_ordering::equivalent;
+    if (a.timeStamp() != b.timeStamp())
+        return a.timeStamp() <=> b.timeStamp();
+    return orderAtOneTime(*a.data, *b.data);
+}
 
 template <class T>
 struct InkItemHash {

@@ -1,6 +1,7 @@
 #include "ink/inkrange.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 namespace kx {
@@ -97,10 +98,6 @@ InkRange::InkRange(const InkItem& item) : InkRange(ItemRange(item)) {}
 InkRange::InkRange(nivu::List<ItemRange> ranges)
     : CopyOnWriteData(std::make_shared<InkRangeData>(InkRangeData{std::move(ranges), {}, {}})) {}
 
-const nivu::List<ItemRange>& InkRange::ranges() const {
-    return data->ranges;
-}
-
 bool InkRange::isEmpty() const {
     return !firstWithInk(ranges());
 }
@@ -176,12 +173,19 @@ InkRange InkRange::united(const InkRange& other) const {
 }
 
 InkRange InkRange::unionOf(const nivu::List<InkRange>& parts) {
+    if (parts.size() == 1)
+        return parts.first();
+    int count = 0;
+    for (const InkRange& part : parts)
+        count += part.rangeCount();
     nivu::List<ItemRange> all;
+    all.reserve(count);
     for (const InkRange& part : parts)
         all.extend(part.ranges());
-    if (!std::ranges::is_sorted(all, {}, &ItemRange::item))
+    if (std::ranges::adjacent_find(all, std::greater_equal(), &ItemRange::item) != all.end()) {
         std::ranges::stable_sort(all, {}, &ItemRange::item);
-    fuseSameItems(all, 0);
+        fuseSameItems(all, 0);
+    }
     return InkRange(std::move(all));
 }
 
@@ -189,6 +193,7 @@ InkRange InkRange::intersected(const InkRange& other) const {
     if (other.contains(*this))
         return *this;
     nivu::List<ItemRange> shared;
+    shared.reserve(std::min(rangeCount(), other.rangeCount()));
     Follower others(other.ranges());
     for (const ItemRange& range : ranges()) {
         const ItemRange* const same = others.rangeOn(range.item());
@@ -205,6 +210,7 @@ InkRange InkRange::substracted(const InkRange& other) const {
     if (other.ranges().isEmpty())
         return *this;
     nivu::List<ItemRange> rest;
+    rest.reserve(rangeCount());
     Follower others(other.ranges());
     for (const ItemRange& range : ranges()) {
         const ItemRange* const same = others.rangeOn(range.item());

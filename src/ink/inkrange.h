@@ -23,7 +23,7 @@ public:
     InkRange(const InkItem& item);
     InkRange(nivu::List<ItemRange> ranges);
 
-    const nivu::List<ItemRange>& ranges() const;
+    const nivu::List<ItemRange>& ranges() const { return data->ranges; }
     int rangeCount() const { return ranges().size(); }
     const ItemRange& rangeAt(int index) const { return ranges().at(index); }
     bool sanityCheck() const { return true; }
@@ -80,8 +80,8 @@ public:
     /// The mean spacing of the points of the selected items.
     float samplingStep() const;
     /// Without guide boxes and string holders.
-    static InkRange getRealInkRange(InkRange range);
-    static nivu::Rect getRealInkRangeBoundingRect(InkRange range);
+    static InkRange getRealInkRange(const InkRange& range);
+    static nivu::Rect getRealInkRangeBoundingRect(const InkRange& range);
 
     std::uint64_t hashCode() const;
     friend bool operator==(const InkRange& a, const InkRange& b);

@@ -2,6 +2,18 @@
 
 namespace kx {
 
+namespace {
+
+bool isReal(const ItemRange& range) {
+    return !range.is(InkItem::GuideBox) && !range.is(InkItem::StringHolder);
+}
+
+bool isAllReal(const InkRange& range) {
+    return std::ranges::all_of(range.ranges(), isReal);
+}
+
+}  // namespace
+
 nivu::Rect InkRange::boundingRect() const {
     return data->boundingRectCache.get([this] {
         nivu::Rect rect;
@@ -53,19 +65,19 @@ float InkRange::samplingStep() const {
     return total / static_cast<float>(count);
 }
 
-InkRange InkRange::getRealInkRange(InkRange range) {
-    if (!range.has(InkItem::GuideBox) && !range.has(InkItem::StringHolder))
+InkRange InkRange::getRealInkRange(const InkRange& range) {
+    if (isAllReal(range))
         return range;  // with what is measured of it
     InkRange real;
     for (const ItemRange& itemRange : range.ranges()) {
-        if (!itemRange.is(InkItem::GuideBox) && !itemRange.is(InkItem::StringHolder))
+        if (isReal(itemRange))
             real.append(itemRange);
     }
     return real.isEmpty() ? range : real;
 }
 
-nivu::Rect InkRange::getRealInkRangeBoundingRect(InkRange range) {
-    return getRealInkRange(range).boundingRect();
+nivu::Rect InkRange::getRealInkRangeBoundingRect(const InkRange& range) {
+    return isAllReal(range) ? range.boundingRect() : getRealInkRange(range).boundingRect();
 }
 
 }  // namespace kx

@@ -52,39 +52,50 @@ void insertPair(nivu::List<InkItem>& pairs, int pair, const InkItem& source, con
 ItemRange::ItemRange(const InkItem& item) : ItemRange(item, item.allPoints()) {}
 
 ItemRange::ItemRange(const InkItem& item, const IntegerRange& range)
-    : inkItem(item), intervals{range} {}
+    : inkItem(item), isWhole(!range.isEmpty() && range == item.allPoints()) {
+    if (!isWhole)
+        intervals.append(range);
+}
 
-ItemRange::ItemRange(const InkItem& item, const nivu::List<IntegerRange>& ranges)
-    : inkItem(item), intervals(ranges) {}
+ItemRange::ItemRange(const InkItem& item, const nivu::List<IntegerRange>& ranges) : inkItem(item) {
+    setRanges(ranges);
+}
 
 int ItemRange::length() const {
+    if (isWhole)
+        return inkItem.length();
     std::uint32_t sum = 0;  // wraps when the intervals are nonsense
-    for (const IntegerRange& range : intervals)
+    for (const IntegerRange& range : ranges())
         sum += static_cast<std::uint32_t>(range.length());
     return static_cast<int>(sum);
 }
 
 void ItemRange::setRangeAt(int index, const IntegerRange& range) {
-    if (index >= 0 && index < rangeCount())
-        intervals[index] = range;
+    if (index < 0 || index >= rangeCount())
+        return;
+    nivu::List<IntegerRange> changed = ranges();
+    changed[index] = range;
+    setRanges(std::move(changed));
 }
 
 void ItemRange::append(const IntegerRange& range) {
-    intervals = range.unitedTo(intervals);
+    setRanges(range.unitedTo(ranges()));
 }
 
 void ItemRange::append(const nivu::List<IntegerRange>& ranges) {
-    nivu::List<IntegerRange> united = intervals;
+    nivu::List<IntegerRange> united = this->ranges();
     for (const IntegerRange& range : ranges)
         united = range.unitedTo(united);
-    intervals = std::move(united);
+    setRanges(std::move(united));
 }
 
 ItemRange ItemRange::substracted(const ItemRange& other) const {
     if (inkItem != other.inkItem)
         return *this;
-    nivu::List<IntegerRange> rest = intervals;
-    for (const IntegerRange& range : other.intervals)
+    if (isWhole && other.isWhole)
+        return ItemRange();
+    nivu::List<IntegerRange> rest = ranges();
+    for (const IntegerRange& range : other.ranges())
         rest = range.substractedFrom(rest);
     return rest.isEmpty() ? ItemRange() : ItemRange(inkItem, rest);
 }
@@ -92,16 +103,18 @@ ItemRange ItemRange::substracted(const ItemRange& other) const {
 ItemRange ItemRange::united(const ItemRange& other) const {
     ItemRange union_ = *this;
     if (inkItem == other.inkItem)
-        union_.append(other.intervals);
+        union_.append(other.ranges());
     return union_;
 }
 
 ItemRange ItemRange::intersected(const ItemRange& other) const {
     if (inkItem != other.inkItem)
         return ItemRange();
+    if (isWhole && other.isWhole)
+        return *this;
     ItemRange shared(inkItem, nivu::List<IntegerRange>());
-    for (const IntegerRange& range : other.intervals)
-        shared.append(range.intersectedWith(intervals));
+    for (const IntegerRange& range : other.ranges())
+        shared.append(range.intersectedWith(ranges()));
     return shared;
 }
 
@@ -111,9 +124,14 @@ void ItemRange::split(const ItemRange& by, ItemRange& inside, ItemRange& outside
         inside = ItemRange();
         return;
     }
+    if (isWhole && by.isWhole) {
+        inside = *this;
+        outside = ItemRange();
+        return;
+    }
     const ItemRange within = intersected(by);
-    nivu::List<IntegerRange> rest = intervals;
-    for (const IntegerRange& range : within.intervals)
+    nivu::List<IntegerRange> rest = ranges();
+    for (const IntegerRange& range : within.ranges())
         rest = cutFrom(rest, range).substractedFrom(rest);
     ItemRange without;
     if (!rest.isEmpty()) {
@@ -125,7 +143,7 @@ void ItemRange::split(const ItemRange& by, ItemRange& inside, ItemRange& outside
 }
 
 ItemRange ItemRange::isolatedForwardLigatureRemoved() const {
-    if (isEmpty() || is(InkItem::StringHolder))
+    if (isWhole || isEmpty() || is(InkItem::StringHolder))
         return *this;
     const IntegerRange& last = intervals.last();
     if (last.begin() != last.end() || last.end() == inkItem.length() - 1)
@@ -134,18 +152,18 @@ ItemRange ItemRange::isolatedForwardLigatureRemoved() const {
 }
 
 bool ItemRange::contains(const ItemRange& other) const {
-    return intersected(other) == other;
+    return isWhole && other.isWhole ? inkItem == other.inkItem : intersected(other) == other;
 }
 
 bool ItemRange::contains(const InkLocation& location) const {
     const auto covers = [&location](const IntegerRange& range) {
         return range.contains(location.point());
     };
-    return std::any_of(intervals.begin(), intervals.end(), covers) && inkItem == location.item();
+    return std::ranges::any_of(ranges(), covers) && inkItem == location.item();
 }
 
 bool ItemRange::intersects(const ItemRange& other) const {
-    return !intersected(other).isEmpty();
+    return isWhole && other.isWhole ? inkItem == other.inkItem : !intersected(other).isEmpty();
 }
 
 ItemRange ItemRange::timeShifted(long long milliseconds) const {
@@ -162,7 +180,7 @@ ItemRange ItemRange::mapped(const nivu::Transform& transform, nivu::List<InkItem
     const int pair = findPair(cache, inkItem);
     if (!isPairOf(cache, pair, inkItem))
         insertPair(cache, pair, inkItem, inkItem.mapped(transform));
-    return ItemRange(cache.at(2 * pair + 1), intervals);
+    return ItemRange(cache.at(2 * pair + 1), ranges());
 }
 
 nivu::List<ItemRange> ItemRange::simplified(nivu::List<InkItem>& items,
@@ -172,7 +190,7 @@ nivu::List<ItemRange> ItemRange::simplified(nivu::List<InkItem>& items,
         offsets.clear();
     }
     nivu::List<ItemRange> parts;
-    for (const IntegerRange& interval : intervals) {
+    for (const IntegerRange& interval : ranges()) {
         const IntegerRange known = interval.intersected(inkItem.allPoints());
         const IntegerRange range = known.isEmpty() ? IntegerRange() : known;
         const auto holdsRange = [&](int pair) {
@@ -199,7 +217,7 @@ nivu::List<nivu::Path> ItemRange::extractPaths() const {
     nivu::List<nivu::Path> paths;
     if (is(InkItem::StringHolder))
         return paths;
-    for (const IntegerRange& range : intervals) {
+    for (const IntegerRange& range : ranges()) {
         const nivu::Path path = inkItem.pathOf(range);
         if (!path.isEmpty())
             paths.append(path);
@@ -208,7 +226,7 @@ nivu::List<nivu::Path> ItemRange::extractPaths() const {
 }
 
 nivu::Rect ItemRange::boundingRect() const {
-    if (contains(ItemRange(inkItem)))
+    if (isWhole || contains(ItemRange(inkItem)))
         return inkItem.boundingRect();
     nivu::Rect rect;
     for (const nivu::Path& path : extractPaths())
@@ -219,13 +237,14 @@ nivu::Rect ItemRange::boundingRect() const {
 std::uint64_t ItemRange::hashCode() const {
     nivu::HashFold hash;
     hash.add(inkItem.hashCode());
-    for (const IntegerRange& range : intervals)
+    for (const IntegerRange& range : ranges())
         hash.add(range.hashCode());
     return hash.value();
 }
 
-bool operator==(const ItemRange& a, const ItemRange& b) {
-    return a.intervals == b.intervals && a.inkItem == b.inkItem;
+void ItemRange::setRanges(nivu::List<IntegerRange> ranges) {
+    isWhole = ranges.size() == 1 && !inkItem.isEmpty() && ranges.first() == inkItem.allPoints();
+    intervals = isWhole ? nivu::List<IntegerRange>() : std::move(ranges);
 }
 
 }  // namespace kx

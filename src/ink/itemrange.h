@@ -16,15 +16,17 @@ public:
     ItemRange(const InkItem& item, const nivu::List<IntegerRange>& ranges);
 
     const InkItem& item() const { return inkItem; }
-    const nivu::List<IntegerRange>& ranges() const { return intervals; }
-    int rangeCount() const { return intervals.size(); }
-    const IntegerRange& rangeAt(int index) const { return intervals.at(index); }
+    const nivu::List<IntegerRange>& ranges() const {
+        return isWhole ? inkItem.allPointsAsList() : intervals;
+    }
+    int rangeCount() const { return isWhole ? 1 : intervals.size(); }
+    const IntegerRange& rangeAt(int index) const { return ranges().at(index); }
     bool is(InkItem::Type type) const { return inkItem.is(type); }
     /// Without interval, or without points in the item; does not look at the intervals.
-    bool isEmpty() const { return intervals.isEmpty() || inkItem.isEmpty(); }
+    bool isEmpty() const { return !isWhole && (intervals.isEmpty() || inkItem.isEmpty()); }
     int length() const;  ///< number of selected points
 
-    void setItem(const InkItem& item) { inkItem = item; }
+    void setItem(const InkItem& item) { *this = ItemRange(item, ranges()); }
     /// Ignores an index outside the list.
     void setRangeAt(int index, const IntegerRange& range);
     void append(const IntegerRange& range);
@@ -57,11 +59,19 @@ public:
     nivu::Rect boundingRect() const;
 
     std::uint64_t hashCode() const;
-    friend bool operator==(const ItemRange& a, const ItemRange& b);
+    friend bool operator==(const ItemRange& a, const ItemRange& b) {
+        return a.isWhole == b.isWhole && (a.isWhole || a.intervals == b.intervals) &&
+               a.inkItem == b.inkItem;
+    }
 
 private:
+    void setRanges(nivu::List<IntegerRange> ranges);
+
     InkItem inkItem;
-    nivu::List<IntegerRange> intervals;
+    /// One interval, of all points of an item that has some. Nearly all ranges are such, and are
+    /// copied without an allocation.
+    bool isWhole = false;
+    nivu::List<IntegerRange> intervals;  ///< empty when whole
 };
 
 template <class T>

@@ -164,3 +164,16 @@ TEST(ItemRange, ShiftedInTimeIsOnAnotherItem) {
     EXPECT_EQ(shifted.ranges(), (Intervals{{0, 4}}));
     EXPECT_EQ(shifted.timeStamp(nivu::TimeStamp(1000)), selected({{0, 4}}));
 }
+
+TEST(ItemRange, IsWholeHoweverItCameToBeAndKeepsItsPointsOnAnotherItem) {
+    kx::InkItem item = support::straightStroke(10);
+    kx::ItemRange grown(item, kx::IntegerRange(0, 4));
+    grown.append(kx::IntegerRange(5, 9));
+    EXPECT_EQ(grown, kx::ItemRange(item));
+    EXPECT_EQ(grown.rangeAt(0), kx::IntegerRange(0, 9));
+
+    item.setPath(support::straightStroke(20).path());
+    grown.setItem(item);
+    EXPECT_EQ(grown.rangeAt(0), kx::IntegerRange(0, 9));
+    EXPECT_EQ(kx::ItemRange(item).rangeAt(0), kx::IntegerRange(0, 19));
+}

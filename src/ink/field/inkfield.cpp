@@ -119,8 +119,8 @@ InkField InkField::fromCandidate(const Candidate& candidate) {
 
 InkField InkField::fromWordSegmentList(const nivu::List<Segment>& words) {
     Candidate text;
-    for (const Segment& word : words)
-        text.append(word);
+    if (!words.isEmpty())
+        text.setSegments(words);
     // A first word without characters would make the whole list read as one word.
     if (std::any_of(words.begin(), words.end(), [](const Segment& word) {
             return word.selectedCandidate().type() == Candidate::Word;
@@ -250,9 +250,7 @@ void InkField::setInkLayout(const InkLayout& layout) {
 
 void InkField::setTag(InkTag tag) {
     detach();
-    const InkRange ink = data->topLevelSegment.inkRange();
-    if (!ink.contains(tag.range()))
-        tag.setRange(tag.range().intersected(ink));
+    tag.setRange(tag.range().intersected(data->topLevelSegment.inkRange()));
     nivu::List<InkTag>& tags = data->tags;
     int position = 0;
     while (position < tags.size() && tags[position].name() != tag.name())

@@ -409,14 +409,15 @@ void WordFormatting::widenPunctuation(Word& word) {
 
 void WordFormatting::append(const Word& word) {
     const bool splits = options.has(InkField::CJKNormalize | InkField::BidiNormalize);
-    const nivu::List<Segment> pieces =
-        splits ? splitWhereNotJoined(word) : nivu::List<Segment>{word.segment};
+    const nivu::List<Segment> pieces = splits ? splitWhereNotJoined(word) : nivu::List<Segment>();
     if (word.dropped)
         return;
     if (afterWhitespace)
         keptWhitespace = result.size();
-    for (const Segment& piece : pieces)
-        result.append(piece);
+    if (splits)
+        result.extend(pieces);
+    else
+        result.append(word.segment);
 }
 
 bool WordFormatting::standsAlone(int index) const {

@@ -44,14 +44,14 @@ const nivu::SharedPtr<nivu::Data>& Candidate::typeParams() const {
     return data->typeParams;
 }
 
-nivu::String Candidate::label() const {
+const nivu::String& Candidate::label() const& {
     if (!data->label.isEmpty() || data->segments.isEmpty())
         return data->label;
     return data->joinedLabel.get([this] {
-        nivu::String joined;
+        std::string joined;
         for (const Segment& segment : data->segments)
-            joined.append(segment.selectedCandidate().label());
-        return joined;
+            joined += segment.selectedCandidate().label().string();
+        return nivu::String(std::move(joined));
     });
 }
 
@@ -121,15 +121,15 @@ bool Candidate::isEmpty() const {
     return data->segments.isEmpty() && data->label.isEmpty();
 }
 bool Candidate::isLineBreak() const {
-    return label() == "\n";
+    return label().string() == std::string_view("\n");
 }
 bool Candidate::isTab() const {
-    return label() == "\t";
+    return label().string() == std::string_view("\t");
 }
 
 bool Candidate::isSpace() const {
     constexpr std::string_view space = " ", ideographicSpace = "\u3000";
-    const nivu::String text = label();
+    const nivu::String& text = label();
     std::string_view rest = text.string();
     while (!rest.empty()) {
         if (rest.starts_with(space))
@@ -170,6 +170,7 @@ nivu::List<Segment>& Candidate::changingSegments() {
     detach();
     data->label.clear();
     data->joinedLabel.clear();
+    data->hasOneCharacterPerPart.clear();
     data->joinedInk.clear();
     return data->segments;
 }

@@ -55,7 +55,9 @@ public:
     int flags() const;
     const nivu::List<Segment>& segments() const;
     const nivu::SharedPtr<nivu::Data>& typeParams() const;
-    nivu::String label() const;
+    /// The reference holds until this candidate changes; a temporary one gives a value.
+    const nivu::String& label() const&;
+    nivu::String label() const&& { return label(); }
     Type type() const;
     /// Of its sub-segments; what a leaf reads is known to its segment alone.
     InkRange inkRange() const;

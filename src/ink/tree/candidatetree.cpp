@@ -10,7 +10,7 @@ namespace {
 /// Each sub-segment replaced by what `rebuild` makes of it and its position.
 template <class Rebuild>
 Candidate withRebuiltParts(Candidate candidate, Rebuild rebuild) {
-    const nivu::List<Segment> parts = candidate.segments();
+    const nivu::List<Segment>& parts = candidate.segments();
     nivu::List<Segment> rebuilt;
     rebuilt.reserve(parts.size());
     for (int i = 0; i < parts.size(); ++i)

@@ -21,7 +21,7 @@ bool isLevelBelow(Types wanted, Candidate::Type type) {
 void collectSegments(const Segment& segment, Types wanted, nivu::List<Segment>& found) {
     if (segment.candidates().isEmpty())
         return;
-    const Candidate selected = segment.selectedCandidate();
+    const Candidate& selected = segment.selectedCandidate();
     const Candidate::Type type = selected.type();
     if (isLevelBelow(wanted, type)) {
         found.extend(selected.segments());
@@ -43,7 +43,7 @@ nivu::List<Segment> segmentsOfTypes(const Segment& segment, Types wanted) {
 
 Segment::Segment() = default;
 
-InkRange Segment::inkRange() const {
+const InkRange& Segment::inkRange() const& {
     return data->inkRange;
 }
 const nivu::List<Candidate>& Segment::candidates() const {
@@ -53,9 +53,10 @@ int Segment::selectedIndex() const {
     return data->selectedIndex;
 }
 
-Candidate Segment::selectedCandidate() const {
+const Candidate& Segment::selectedCandidate() const& {
+    static const auto* const none = new Candidate;  // never destroyed: workers may run at exit
     const int index = data->selectedIndex;
-    return index >= 0 && index < data->candidates.size() ? data->candidates[index] : Candidate();
+    return index >= 0 && index < data->candidates.size() ? data->candidates[index] : *none;
 }
 
 float Segment::baseline() const {
@@ -103,6 +104,7 @@ int Segment::strokeCount() const {
 
 nivu::List<InkItem> Segment::items() const {
     nivu::List<InkItem> items;
+    items.reserve(data->inkRange.rangeCount());
     for (const ItemRange& range : data->inkRange.ranges()) {
         if (!range.isEmpty())
             items.append(range.item());
@@ -128,6 +130,11 @@ nivu::List<Segment> Segment::segmentsOfType(Candidate::Type type, Candidate::Typ
 nivu::List<Segment> Segment::segmentsOfType(Candidate::Type type, Candidate::Type type2,
                                             Candidate::Type type3) const {
     return segmentsOfTypes(*this, {type, type2, type3});
+}
+
+void Segment::detach() {
+    CopyOnWriteData::detach();
+    data->isNormalized.clear();
 }
 
 void Segment::append(const Candidate& candidate) {

@@ -23,11 +23,14 @@ public:
     static Segment fromLabel(const nivu::String& label, Candidate::Type type = Candidate::Char,
                              Candidate::Flags flags = Candidate::NoFlags);
 
-    InkRange inkRange() const;
+    // References hold until this segment changes; a temporary one gives values.
+    const InkRange& inkRange() const&;
+    InkRange inkRange() const&& { return inkRange(); }
     const nivu::List<Candidate>& candidates() const;
     int selectedIndex() const;  ///< -1 for none
     /// The empty candidate when none is selected.
-    Candidate selectedCandidate() const;
+    const Candidate& selectedCandidate() const&;
+    Candidate selectedCandidate() const&& { return selectedCandidate(); }
     float baseline() const;
     float baselineSkew() const;
     float midlineShift() const;  ///< a length, from the baseline
@@ -49,6 +52,8 @@ public:
     nivu::List<Segment> segmentsOfType(Candidate::Type type, Candidate::Type type2,
                                        Candidate::Type type3) const;
 
+    /// Comes before every change: also forgets what was found out about the segment.
+    void detach();
     // No edit of the list moves the selection.
     void append(const Candidate& candidate);
     /// The position is taken into 0 .. count.

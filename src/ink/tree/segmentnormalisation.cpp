@@ -6,7 +6,7 @@
 
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
-#include "ink/tree/segment.h"
+#include "ink/tree/treedata.h"
 
 namespace kx {
 namespace {
@@ -19,7 +19,7 @@ bool holds(const InkRange& ink, const ItemRange& range) {
 /// What is wrong with the ink of a sub-segment, or null: a space or a mark may only hold what
 /// stands for typed text, and what has no label nothing at all.
 const char* strayInkWarning(const Segment& part) {
-    const Candidate reading = part.selectedCandidate();
+    const Candidate& reading = part.selectedCandidate();
     if (part.isEmpty())
         return nullptr;
     if (reading.isEmpty())
@@ -106,6 +106,10 @@ bool isPlainCharacter(const Segment& segment) {
 }  // namespace
 
 Segment Segment::normalized(const InkRange& ink, bool assignDiacritics) const {
+    // Most words of a page are those of the last time. The log is told of their stray ink anew.
+    const bool isRemembered = assignDiacritics && ink.rangeCount() == 0;
+    if (isRemembered && data->isNormalized.peek() && !nivu::Log::isActive(nivu::Log::StrokeLoss))
+        return *this;
     if (ink.isEmpty() && isPlainCharacter(*this))
         return *this;
     nivu::List<Candidate> rebuilt;
@@ -135,8 +139,11 @@ Segment Segment::normalized(const InkRange& ink, bool assignDiacritics) const {
 
     const InkRange allInk = readInk == inkRange() ? readInk : readInk.united(inkRange());
     isChanged = isChanged || kept.size() != candidates().size() || selected != selectedIndex();
-    if (!isChanged && inkRange().contains(ink) && allInk == inkRange())
+    if (!isChanged && inkRange().contains(ink) && allInk == inkRange()) {
+        if (isRemembered)
+            data->isNormalized.get([] { return true; });
         return *this;
+    }
     Segment result = withoutCandidates();
     result.setInkRange(allInk.united(ink));
     for (const Candidate& candidate : kept)

@@ -14,6 +14,7 @@ struct CandidateData {
     nivu::List<Segment> segments;
     nivu::String label;  ///< set explicitly; empty otherwise
     nivu::Cache<nivu::String> joinedLabel;
+    nivu::Cache<bool> hasOneCharacterPerPart;
     nivu::Cache<InkRange> joinedInk;
     Candidate::Type type = Candidate::Undefined;  ///< set explicitly
     nivu::Cache<Candidate::Type> resolvedType;
@@ -27,6 +28,8 @@ struct SegmentData {
     float baseline = Segment::baselineUndefined;
     float baselineSkew = Segment::baselineSkewUndefined;
     float midlineShift = Segment::midlineShiftUndefined;
+    /// Filled once normalising, with diacritics, has found nothing to change.
+    nivu::Cache<bool> isNormalized;
 };
 
 }  // namespace kx

@@ -153,3 +153,13 @@ TEST(SegmentNormalisation, InkThatNobodyShouldHoldIsReported) {
         EXPECT_TRUE(sentence.inkRange().contains(c.ink));
     }
 }
+
+TEST(SegmentNormalisation, LooksAgainAtAWordThatHasChanged) {
+    Segment word = Pen().word("ab");
+    ASSERT_TRUE(word.normalized(InkRange(), true).sharesDataWith(word));
+    const InkRange dot = dotAt(12);
+    EXPECT_TRUE(word.normalized(dot, true).inkRange().contains(dot));
+    word.append(dot);
+    EXPECT_TRUE(word.normalized(InkRange(), false).sharesDataWith(word));
+    EXPECT_TRUE(word.normalized(InkRange(), true).selectedCandidate().inkRange().contains(dot));
+}
