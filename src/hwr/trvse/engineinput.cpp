@@ -1,6 +1,7 @@
 #include "hwr/trvse/engineinput.h"
 
 #include <algorithm>
+#include <span>
 
 #include "core/log.h"
 
@@ -34,11 +35,12 @@ StrokePoints::StrokePoints(const InkItem& item, const IntegerRange& range)
     const IntegerRange points = range.intersected(item.allPoints());
     if (points.isEmpty())
         return;
-    x.reserve(static_cast<size_t>(points.length()));
-    y.reserve(static_cast<size_t>(points.length()));
-    for (int i = points.begin(); i <= points.end(); ++i) {
-        x.push_back(path.elementAt(i).x());
-        y.push_back(path.elementAt(i).y());
+    const auto sent = std::span(path.points()).subspan(points.begin(), points.length());
+    x.resize(sent.size());
+    y.resize(sent.size());
+    for (size_t i = 0; i < sent.size(); ++i) {
+        x[i] = sent[i].x();
+        y[i] = sent[i].y();
     }
 }
 
@@ -96,19 +98,19 @@ nivu::List<Segment> sortCharBoxSegments(const nivu::List<Segment>& characters) {
     });
 }
 
-nivu::List<Segment> strokesInTimeOrder(nivu::List<ItemRange> strokes) {
-    std::ranges::stable_sort(strokes, {},
-                             [](const ItemRange& stroke) { return stroke.item().timeStamp(); });
-    nivu::List<Segment> segments;
-    segments.reserve(strokes.size());
-    const InkItem* last = nullptr;
-    for (const ItemRange& stroke : strokes) {
-        if (!last || !(*last == stroke.item()))
-            segments.append(Segment());
-        segments.last().append(stroke);
-        last = &stroke.item();
+nivu::List<ItemRange> strokesInTimeOrder(nivu::List<ItemRange> strokes) {
+    const auto timeOf = [](const ItemRange& stroke) { return stroke.item().timeStamp(); };
+    if (!std::ranges::is_sorted(strokes, {}, timeOf))
+        std::ranges::stable_sort(strokes, {}, timeOf);
+    nivu::List<ItemRange> joined;
+    joined.reserve(strokes.size());
+    for (ItemRange& stroke : strokes) {
+        if (!joined.isEmpty() && joined.last().item() == stroke.item())
+            joined.last().append(stroke.ranges());
+        else
+            joined.append(std::move(stroke));
     }
-    return segments;
+    return joined;
 }
 
 bool strokeWrittenBefore(const Segment& a, const Segment& b) {

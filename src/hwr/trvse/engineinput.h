@@ -60,8 +60,8 @@ bool sendCharacter(_kxReference* engine, _kxReference* input,
 /// The characters of a word with those in boxes moved into the order of writing, which the first of
 /// them tells. Others stay where they are, and no box moves past them.
 nivu::List<Segment> sortCharBoxSegments(const nivu::List<Segment>& characters);
-/// Strokes, or parts of them, in time order. What there is of one stroke becomes one segment.
-nivu::List<Segment> strokesInTimeOrder(nivu::List<ItemRange> strokes);
+/// Strokes, or parts of them, in time order. What there is of one stroke becomes one range.
+nivu::List<ItemRange> strokesInTimeOrder(nivu::List<ItemRange> strokes);
 /// For `nivu::List::sort`: moves strokes into time order between entries that are no strokes.
 bool strokeWrittenBefore(const Segment& a, const Segment& b);
 

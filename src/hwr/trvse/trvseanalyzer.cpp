@@ -153,7 +153,10 @@ void TRVSEAnalyzer::buildDocument(const InkField& field) {
     nivu::List<Segment> inputs;
     nivu::List<ItemRange> waitingStrokes;
     const auto flush = [&] {
-        inputs.extend(strokesInTimeOrder(waitingStrokes));
+        for (const ItemRange& stroke : strokesInTimeOrder(waitingStrokes)) {
+            inputs.append(Segment());
+            inputs.last().append(stroke);
+        }
         waitingStrokes.clear();
     };
     for (const Segment& character : characters) {

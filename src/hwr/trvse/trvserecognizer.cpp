@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <iostream>
+#include <unordered_map>
 
 #include "core/portable.h"
 #include "hwr/factory.h"
 #include "hwr/trvse/engineworker.h"
 #include "hwr/trvse/trvseengine.h"
 #include "ink/inkdump.h"
+#include "ink/tree/spelling.h"
 
 namespace kx {
 namespace {
@@ -49,6 +51,36 @@ bool canBeAlien(const nivu::String& label) {
     return !label.isEmpty() && !label.isUnicodeChar(nivu::Char::replacementChar_unicode) &&
            !first.isLatinPunctuation() && !first.toAlternateSized().isLatinPunctuation();
 }
+
+/// Asks the engine which labels an alphabet lacks, and about each single character only once.
+class AlienLabels {
+public:
+    AlienLabels(_kxReference* engine, _kxReference* knowledge)
+        : engine(engine), knowledge(knowledge) {}
+
+    bool has(const nivu::String& label) const {
+        const _kxString text = engineapi::argument(label);
+        return canBeAlien(label) &&
+               engineapi::call<&engineapi::AlphabetKnowledgeInterface::canProduce>(
+                   engine, knowledge, nullptr, &text) == -1;
+    }
+
+    /// False when the word's label shows that none of its characters is alien.
+    bool mayBeIn(const Candidate& word) {
+        return !isSpelledByItsParts(word) ||
+               std::ranges::any_of(word.label().characters(), [this](nivu::Char character) {
+                   const auto [answer, isNew] = answers.try_emplace(character.packed());
+                   if (isNew)
+                       answer->second = has(character);
+                   return answer->second;
+               });
+    }
+
+private:
+    _kxReference* const engine;
+    _kxReference* const knowledge;
+    std::unordered_map<std::uint32_t, bool> answers;
+};
 
 /// Lists the tags that have a name.
 void logTags(const nivu::List<Recognizer::HwrTagName>& tags, const nivu::List<InkRange>& ranges) {
@@ -278,13 +310,12 @@ InkField TRVSERecognizer::autoTagAlien(const InkField& field) {
     if (!knowledge)
         return field;
     InkRange alien = field.tagRange(InkTag::Alien);
+    AlienLabels labels(handle(), knowledge->object);
     for (const Segment& word : field.segments(Candidate::Word)) {
+        if (!labels.mayBeIn(word.selectedCandidate()))
+            continue;
         for (const Segment& character : word.selectedCandidate().segments()) {
-            const nivu::String label = character.selectedCandidate().label();
-            const _kxString text = engineapi::argument(label);
-            if (!canBeAlien(label) ||
-                engineapi::call<&engineapi::AlphabetKnowledgeInterface::canProduce>(
-                    handle(), knowledge->object, nullptr, &text) != -1)
+            if (!labels.has(character.selectedCandidate().label()))
                 continue;
             InkDebug(Log::Engines) << "### Adding alien range of charseg" << character;
             alien.append(character.inkRange());

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <ostream>
+#include <span>
 
 #include "hwr/enginecalls.h"
 #include "hwr/recognizer.h"
@@ -87,9 +88,11 @@ private:
         String,
         AlienString
     };
+    /// A segment, or else a stroke to be read.
     struct InputInfo {
         Segment segment;
         InputKind kind = ByInk;
+        ItemRange stroke = {};
     };
 
     /// The metrics of one line of writing; those of known text are averages where no word tells.
@@ -115,6 +118,10 @@ private:
         InkLayout inkLayout;
         nivu::List<LineInfo> lineInfos;
         int currentLine = 0;
+    };
+    struct Component {
+        InkItem::Type type;
+        int firstRange, rangeCount;  ///< in `mComponentInk`
     };
     struct InputBuilder;
 
@@ -161,6 +168,7 @@ private:
     InkRange transcodeInkRange(const std::vector<_kxRangeElement>& range, int level,
                                bool whitespace, bool emptyLabel) const;
     IntegerRange componentsOf(int unit) const;
+    std::span<const ItemRange> inkOfComponent(int component) const;
     void appendInkOf(InkRange& ink, const _kxRangeElement& element, bool whitespace) const;
     void appendComponent(InkRange& ink, int component, const IntegerRange& points, bool withStrokes,
                          bool withHolders) const;
@@ -189,10 +197,10 @@ private:
     int mRunCount = 0;
 
     // The input of the run that is going on
-    nivu::List<InkRange> mComponentRanges;
-    nivu::List<InkItem::Type> mComponentTypes;
-    nivu::List<int> mUnitStarts;  ///< the first component of each unit
-    LayoutInfo mSavedLayoutInfo;  ///< the lines of the text that is there
+    nivu::List<Component> mComponents;
+    nivu::List<ItemRange> mComponentInk;  ///< of one after the other
+    nivu::List<int> mUnitStarts;          ///< the first component of each unit
+    LayoutInfo mSavedLayoutInfo;          ///< the lines of the text that is there
 };
 
 /// The text recogniser that the engine makes.

@@ -46,6 +46,19 @@ Segment pendingWord(const nivu::List<InkItem>& strokes) {
     return characterOn(ink, nivu::Char::replacementChar).promoted();
 }
 
+/// When the last selected point was written.
+nivu::TimeStamp endOf(const ItemRange& stroke) {
+    const InkItem& item = stroke.item();
+    return item.timeStampAt(stroke.ranges().last().end());
+}
+
+/// Whether the ink is strokes only, and no two of the same time.
+bool areStrokesOneAfterTheOther(const InkRange& ink) {
+    const auto timeOf = [](const ItemRange& stroke) { return stroke.item().timeStamp(); };
+    return ink.is(InkItem::Stroke) &&
+           std::ranges::adjacent_find(ink.ranges(), {}, timeOf) == ink.ranges().end();
+}
+
 /// Where a character that the engine shall not read stands, as its line says.
 nivu::Rect alienBox(const Segment& segment) {
     nivu::Rect box = segment.inkRange().boundingRect();
@@ -90,14 +103,13 @@ struct TRVSERecognizer::InputBuilder {
           freezing(field.tagRange(InkTag::Freezing)) {}
 
     void addWord(const Segment& word) {
-        const Candidate reading = word.selectedCandidate();
+        const Candidate& reading = word.selectedCandidate();
         line.updateWith(word);
         if (reading.isLineBreak()) {
             recognizer.saveLineInfo(line);
             line.reset();
         }
-        for (const Segment& character : sortCharBoxSegments(reading.segments()))
-            addCharacter(character);
+        addCharacters(reading);
         if (unitType == unit::character || (unitType == unit::textLine && reading.isLineBreak()))
             writeUnit();
     }
@@ -114,8 +126,20 @@ private:
         InputKind kind = ByInk;
     };
 
+    void addCharacters(const Candidate& word) {
+        // The tagger gets strokes by their times, whichever characters they are of.
+        const InkRange ink = tagging ? word.inkRange() : InkRange();
+        if (tagging && areStrokesOneAfterTheOther(ink)) {
+            for (const ItemRange& stroke : ink.ranges())
+                addStroke(stroke);
+            return;
+        }
+        for (const Segment& character : sortCharBoxSegments(word.segments()))
+            addCharacter(character);
+    }
+
     void addCharacter(const Segment& character) {
-        const Candidate reading = character.selectedCandidate();
+        const Candidate& reading = character.selectedCandidate();
         beforePrevious = std::exchange(previous, std::exchange(current, None));
         const Parts parts = sortInk(character, reading);
         if (character.isEmpty()) {
@@ -219,8 +243,8 @@ private:
     }
 
     void flush() {
-        for (const Segment& stroke : strokesInTimeOrder(std::exchange(waitingStrokes, {})))
-            output.append({stroke});
+        for (ItemRange& stroke : strokesInTimeOrder(std::exchange(waitingStrokes, {})))
+            output.append({Segment(), ByInk, std::move(stroke)});
     }
 
     void writeUnit() {
@@ -296,19 +320,19 @@ void TRVSERecognizer::clear() {
             engineapi::call<&engineapi::SourceInterface::clearSource>(handle(), target->get(),
                                                                       nullptr);
     }
-    mComponentRanges.clear();
-    mComponentTypes.clear();
+    mComponents.clear();
+    mComponentInk.clear();
     mUnitStarts.clear();
     mSavedLayoutInfo = LayoutInfo();
 }
 
 void TRVSERecognizer::buildInputUnit(nivu::List<InputInfo>& entries, uint32_t unitType,
                                      bool sortStrokes, const InkLayout& layout) {
-    if (sortStrokes) {
-        entries = entries.sort([](const InputInfo& a, const InputInfo& b) {
-            return strokeWrittenBefore(a.segment, b.segment);
-        });
-    }
+    const auto writtenBefore = [](const InputInfo& a, const InputInfo& b) {
+        return !a.stroke.isEmpty() && !b.stroke.isEmpty() && endOf(a.stroke) < endOf(b.stroke);
+    };
+    if (sortStrokes && !std::is_sorted(entries.begin(), entries.end(), writtenBefore))
+        entries = entries.sort(writtenBefore);
     InkRange guideBoxes;  // they belong to the component that follows
     bool isOpen = false;
     // Unless it has to be strict, the engine may try Latin letters that its alphabet lacks.
@@ -317,18 +341,42 @@ void TRVSERecognizer::buildInputUnit(nivu::List<InputInfo>& entries, uint32_t un
                reading.label().firstChar().isEnglishCharacter();
     };
     const auto record = [&](const InkRange& ink, InkItem::Type type) {
-        mComponentRanges.append(guideBoxes.united(ink));
-        mComponentTypes.append(type);
-        guideBoxes = InkRange();
+        const InkRange all = std::exchange(guideBoxes, InkRange()).united(ink);
+        mComponents.append({type, mComponentInk.size(), all.rangeCount()});
+        mComponentInk.extend(all.ranges());
     };
-    for (const auto& [segment, kind] : entries) {
-        if (segment.isEmpty()) {
+    const auto open = [&] {
+        if (isOpen)
+            return;
+        startRecognitionUnit(unitType);
+        setMultipleGuideLines(layout);
+    };
+    const auto addStrokes = [&](const ItemRange& stroke) {
+        for (const IntegerRange& points : stroke.ranges()) {
+            if (!addStroke(stroke.item(), points))
+                continue;
+            if (guideBoxes.isEmpty()) {  // as for nearly every stroke of a page
+                mComponents.append({InkItem::Stroke, mComponentInk.size(), 1});
+                mComponentInk.append(ItemRange(stroke.item(), points));
+            } else {
+                record(ItemRange(stroke.item(), points), InkItem::Stroke);
+            }
+        }
+    };
+    for (const auto& [segment, kind, stroke] : entries) {
+        const InkRange& ink = segment.inkRange();
+        if (!stroke.isEmpty()) {
+            open();
+            addStrokes(stroke);
+            isOpen = true;
+            continue;
+        }
+        if (ink.isEmpty()) {
             InkDebug(Log::Engines) << *this << "Argh, inputSeg with no items";
             continue;
         }
-        const InkRange ink = segment.inkRange();
-        const Candidate reading = segment.selectedCandidate();
-        if (segment.is(InkItem::GuideBox)) {
+        const Candidate& reading = segment.selectedCandidate();
+        if (ink.is(InkItem::GuideBox)) {
             if (!guideBoxes.isEmpty())  // an empty box is no part of the character in the next one
                 record(InkRange(), InkItem::GuideBox);
             startRecognitionUnit(unitType);
@@ -337,16 +385,13 @@ void TRVSERecognizer::buildInputUnit(nivu::List<InputInfo>& entries, uint32_t un
             isOpen = true;
             continue;
         }
-        if (!isOpen) {
-            startRecognitionUnit(unitType);
-            setMultipleGuideLines(layout);
-        }
+        open();
         isOpen = unitType != unit::character;
-        if (segment.is(InkItem::StringHolder) || kind == String || kind == AlienString) {
+        if (ink.is(InkItem::StringHolder) || kind == String || kind == AlienString) {
             addString(kind == AlienString ? alienPlaceholder
                                           : getAlternateSmallSizedSymbol(reading.label()));
             record(ink, InkItem::StringHolder);
-        } else if (segment.is(InkItem::CharBox) || kind == Character || kind == AlienCharacter) {
+        } else if (ink.is(InkItem::CharBox) || kind == Character || kind == AlienCharacter) {
             const bool isSpace = reading.isSpace();
             if (kind == AlienCharacter && !isWritable(reading))
                 addAlienCharacter(segment);
@@ -355,13 +400,8 @@ void TRVSERecognizer::buildInputUnit(nivu::List<InputInfo>& entries, uint32_t un
                              isSpace ? nivu::Rect() : ink.boundingRect());
             record(isSpace ? InkRange() : ink, InkItem::CharBox);
         } else {
-            const bool isOnePiece = ink.rangeCount() == 1 && ink.rangeAt(0).rangeCount() == 1;
-            for (const ItemRange& range : ink.ranges()) {
-                for (const IntegerRange& points : range.ranges()) {
-                    if (addStroke(range.item(), points))
-                        record(isOnePiece ? ink : ItemRange(range.item(), points), InkItem::Stroke);
-                }
-            }
+            for (const ItemRange& range : ink.ranges())
+                addStrokes(range);
             isOpen = true;
         }
     }
@@ -374,7 +414,7 @@ void TRVSERecognizer::startRecognitionUnit(uint32_t unitType) {
     engineapi::call<&TextInputInterface::startUnit>(handle(), mInput.get(), unitType);
     InkDebug(Log::Engines) << *this << "startInputUnit" << unitName(unitType)
                            << mEngine->errorString();
-    mUnitStarts.append(mComponentRanges.size());
+    mUnitStarts.append(mComponents.size());
 }
 
 template <auto Operation, class... Values>

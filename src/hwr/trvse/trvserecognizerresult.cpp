@@ -133,9 +133,9 @@ InkRange TRVSERecognizer::transcodeInkRange(const std::vector<_kxRangeElement>& 
                                    unit.begin() + after.lastComponent - 1);
         for (int i = std::max(between.begin(), unit.begin());
              i <= std::min(between.end(), unit.end()); ++i) {
-            const nivu::List<ItemRange>& ranges = mComponentRanges[i].ranges();
-            if (!ranges.isEmpty() && ranges.first().is(InkItem::StringHolder))
-                ink.append(ranges.first());
+            const std::span<const ItemRange> ranges = inkOfComponent(i);
+            if (!ranges.empty() && ranges.front().is(InkItem::StringHolder))
+                ink.append(ranges.front());
         }
     }
     return ink;
@@ -146,7 +146,12 @@ IntegerRange TRVSERecognizer::componentsOf(int unit) const {
         return IntegerRange();
     const bool isLast = unit == mUnitStarts.size() - 1;
     return IntegerRange(mUnitStarts[unit],
-                        (isLast ? mComponentRanges.size() : mUnitStarts[unit + 1]) - 1);
+                        (isLast ? mComponents.size() : mUnitStarts[unit + 1]) - 1);
+}
+
+std::span<const ItemRange> TRVSERecognizer::inkOfComponent(int component) const {
+    const Component& sent = mComponents[component];
+    return std::span(mComponentInk.vector()).subspan(sent.firstRange, sent.rangeCount);
 }
 
 void TRVSERecognizer::appendInkOf(InkRange& ink, const _kxRangeElement& element,
@@ -179,11 +184,12 @@ void TRVSERecognizer::appendInkOf(InkRange& ink, const _kxRangeElement& element,
 
 void TRVSERecognizer::appendComponent(InkRange& ink, int component, const IntegerRange& points,
                                       bool withStrokes, bool withHolders) const {
-    for (const ItemRange& range : mComponentRanges[component].ranges()) {
+    for (const ItemRange& range : inkOfComponent(component)) {
         const bool isStroke = range.is(InkItem::Stroke);
         if (isStroke ? !withStrokes : !withHolders)
             continue;
-        if (!isStroke || mComponentTypes[component] != InkItem::Stroke) {
+        if (!isStroke || mComponents[component].type != InkItem::Stroke ||
+            points.contains(IntegerRange(0, range.length() - 1))) {
             ink.append(range);
             continue;
         }
@@ -276,7 +282,8 @@ Segment TRVSERecognizer::buildSegment(_kxReference* source, int level, int deepe
         segment.append(
             transcodeInkRange(range, level, whitespace.isWhitespace, whitespace.isEmpty));
     } else {
-        segment.setInkRange(InkRange::unionOf(mComponentRanges));
+        segment.setInkRange(
+            InkRange::unionOf(std::vector<InkRange>(mComponentInk.begin(), mComponentInk.end())));
     }
     const int64_t limit = std::max<int64_t>(chosen + 1, mConfig.candidateListSizes[level]);
     const int firstLine = layoutInfo.currentLine;

@@ -47,7 +47,7 @@ Words splitAtAlienInk(const Words& words, const InkRange& alien) {
         return words;
     Words pieces;
     for (const Segment& word : words) {
-        const InkRange ink = word.inkRange();
+        const InkRange& ink = word.inkRange();
         const InkRange alienInk = ink.intersected(alien);
         if (alienInk.isEmpty() || alienInk == ink) {
             pieces.append(word);

@@ -6,6 +6,7 @@
 #include "core/log.h"
 #include "im/edit/editgeometry.h"
 #include "im/text/activewords.h"
+#include "ink/tree/spelling.h"
 
 namespace kx {
 
@@ -89,6 +90,13 @@ bool crossesLetters(const EditContext& context) {
             return false;
     }
     return hasBar;
+}
+
+/// Whether the label shows that no character of the word is a space or a line break.
+bool isSpelledWithoutSpacing(const Candidate& word) {
+    const std::string& label = word.label().string();
+    return isSpelledByItsParts(word) && label.find_first_of(" \n") == std::string::npos &&
+           label.find("\u3000") == std::string::npos;
 }
 
 /// Leaves the new ink nothing to be but writing.
@@ -218,11 +226,12 @@ Words CursiveOracle::extractCharacterFeaturesList(const InkField& field) const {
     int line = 0;
     const Candidate text = field.topLevelSegment().selectedCandidate();
     for (const Segment& word : text.segments()) {
-        const Candidate reading = word.selectedCandidate();
+        const Candidate& reading = word.selectedCandidate();
+        const bool mayHoldSpacing = !isSpelledWithoutSpacing(reading);
         for (const Segment& character : reading.segments()) {
-            const Candidate sign = character.selectedCandidate();
-            const bool isLineBreak = sign.isLineBreak();
-            const bool isSpacing = isLineBreak || sign.isSpace();
+            const bool isLineBreak = mayHoldSpacing && character.selectedCandidate().isLineBreak();
+            const bool isSpacing =
+                isLineBreak || (mayHoldSpacing && character.selectedCandidate().isSpace());
             if (!isSpacing)
                 characters.append(new EditFeatures(character, word, afterSpace, line));
             afterSpace = isSpacing;

@@ -73,9 +73,9 @@ bool isOneGuideline(const InkLayout& layout) {
 /// Whether the ink may simply go on with a text that holds the word.
 bool goesOnAfter(const Segment& word, const Segment& ink, const EditContext& context, int editDelay,
                  bool underlineMode) {
-    return EditFeatures::inksAreCloseInTime(ink, word, editDelay) ||
+    return EditFeatures::wetInkIsOnADifferentLineFromDryInk(ink, word, underlineMode) ||
            EditFeatures::wetInkIsAfterDryInk(ink, word, context.direction, 0) ||
-           EditFeatures::wetInkIsOnADifferentLineFromDryInk(ink, word, underlineMode);
+           EditFeatures::inksAreCloseInTime(ink, word, editDelay);
 }
 
 /// Sorts the recognised words of a context by how the wet ink lies to them, and drops what the wet

@@ -16,7 +16,8 @@ LineFinder::LineFinder(const nivu::List<InkRange>& lines) : lines(lines) {
     for (int i = 0; i < lines.size(); ++i)
         for (const ItemRange& range : this->lines[i].ranges())
             parts.emplace_back(&range, i);
-    std::ranges::stable_sort(parts, {}, itemOf);
+    if (!std::ranges::is_sorted(parts, {}, itemOf))
+        std::ranges::stable_sort(parts, {}, itemOf);
 }
 
 int LineFinder::lineOf(const ItemRange& ink) const {

@@ -102,8 +102,8 @@ nivu::List<bool> TextOracle::freezeByAge(const Text& text, const nivu::TimeStamp
     bool afterFrozen = true;
     for (int i = 0; i < text.size(); ++i) {
         const Segment& word = text.words[i];
-        const InkRange ink = word.inkRange();
-        const Candidate reading = word.selectedCandidate();
+        const InkRange& ink = word.inkRange();
+        const Candidate& reading = word.selectedCandidate();
         const bool isWord = !reading.isEmpty() && !reading.isWhitespace();
         if (text.beginsLine(i))
             isLineFrozen = shouldFreezeLine(text.lines[i], wholeLines);
@@ -202,7 +202,7 @@ TextOracle::NearestWord TextOracle::nearestWord(const Text& text, const InkItem&
 }
 
 float TextOracle::distance(const InkItem& stroke, const Segment& word, bool isOnItsLine) const {
-    const Candidate reading = word.selectedCandidate();
+    const Candidate& reading = word.selectedCandidate();
     if (reading.segments().isEmpty())
         return -1;
     float nearest = std::numeric_limits<float>::max();
