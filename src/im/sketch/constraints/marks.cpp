@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "im/sketch/constraints/measures.h"
+#include "im/sketch/items/drawnpieces.h"
 #include "im/sketch/items/itembridge.h"
 #include "im/sketch/parameters/geometryparameters.h"
 #include "im/sketch/parameters/geometryuserparams.h"
@@ -27,12 +28,7 @@ void Marks::addArc(const nivu::Point& center, float radius, float from, float to
                    const BridgePtr& bridge) {
     if (!bridge)
         return;
-    ArcData arc;
-    arc.setCenter(center);
-    arc.setMaxRadius(radius);
-    arc.setMinRadius(radius);
-    arc.setStartAngle(from);
-    arc.setSweepAngle(nivu::wrappedAngle(to - from));
+    const ArcData arc = pieces::circularArc(center, radius, from, nivu::wrappedAngle(to - from));
     InkItem mark = InkItem::createArc(arc.shared(), InkRange(), bridge->inkRange.timeStamp());
     mark.setType(InkItem::Constraint);
 

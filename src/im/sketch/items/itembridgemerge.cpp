@@ -157,6 +157,17 @@ auto stopBeyond(Stops& stops, float position) {
                                     &LineStop::position);
 }
 
+/// Where a covered piece ended on the covering line, that line was cut only for its sake.
+void dropCutFor(const LineStop& covered, std::vector<LineStop>& covering) {
+    if (!covered.isJoint)
+        return;
+    const auto cut = std::ranges::find_if(covering, [&](const LineStop& stop) {
+        return !stop.isJoint && isSameLength(stop.position, covered.position);
+    });
+    if (cut != covering.end())
+        covering.erase(cut);
+}
+
 /// Keeps the arrow heads of a covered stop at their place, among the stops that cover it.
 void keepHeads(const LineStop& covered, std::vector<LineStop>& covering) {
     const auto beyond = stopBeyond(covering, covered.position);
@@ -184,9 +195,11 @@ LineWalk overlay(const LineWalk& older, LineWalk newer) {
     const auto covered =
         std::ranges::upper_bound(older.stops, coveredFrom, {}, &LineStop::position);
     const auto uncovered = stopBeyond(older.stops, newer.stops.back().position);
-    for (auto stop = covered; stop < uncovered; ++stop)
-        keepHeads(*stop, newer.stops);
     newer.stops.front().isJoint = newer.stops.back().isJoint = true;
+    for (auto stop = covered; stop < uncovered; ++stop) {
+        dropCutFor(*stop, newer.stops);
+        keepHeads(*stop, newer.stops);
+    }
     if (uncovered != older.stops.begin())
         newer.stops.back().piece = (uncovered - 1)->piece;
 

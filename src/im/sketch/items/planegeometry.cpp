@@ -1,7 +1,6 @@
 #include "im/sketch/items/planegeometry.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "core/transform.h"
 
@@ -12,14 +11,6 @@ using nivu::wrappedAngle;
 using nivu::geom::twoPI;
 
 namespace {
-
-/// The two ways round the circle, the shorter one first.
-std::pair<float, float> waysRound(float a, float b, float tolerance) {
-    const float plain = std::abs(a - b);
-    const float folded = std::abs(positiveAngle(a) - positiveAngle(b));
-    const float other = std::abs(plain - folded) < tolerance ? std::abs(twoPI - plain) : folded;
-    return std::minmax(plain, other);
-}
 
 /// Where the foot of the perpendicular lies on the way from a (0) to b (1).
 float footFraction(const Point& point, const Point& a, const Point& b) {
@@ -51,11 +42,10 @@ bool anglesEqual(float a, float b, float tolerance) {
 }
 
 float angleDistance(float a, float b, float tolerance) {
-    return waysRound(a, b, tolerance).first;
-}
-
-float longAngleDistance(float a, float b, float tolerance) {
-    return waysRound(a, b, tolerance).second;
+    const float plain = std::abs(a - b);
+    const float folded = std::abs(positiveAngle(a) - positiveAngle(b));
+    const float other = std::abs(plain - folded) < tolerance ? std::abs(twoPI - plain) : folded;
+    return std::min(plain, other);
 }
 
 float addAngle(float angle, float delta) {

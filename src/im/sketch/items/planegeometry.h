@@ -37,8 +37,6 @@ float wrappedTowardsPi(float angle, float tolerance);
 bool anglesEqual(float a, float b, float tolerance);
 /// The shorter way round the circle from one direction to another; not negative.
 float angleDistance(float a, float b, float tolerance);
-/// The longer way round.
-float longAngleDistance(float a, float b, float tolerance);
 /// The wrapped sum.
 float addAngle(float angle, float delta);
 /// The sweep has a sign. Of the arc's two ends the one with the lower angle belongs to it.

@@ -262,5 +262,12 @@ TEST_F(MergedLines, DoNotKeepASlopeThatWasTurnedRound) {
     EXPECT_NE(follows(Constraint::create(Type::Horizontal, right, 5)[0]), leftFollows);
 }
 
+TEST_F(MergedLines, KeepSlopesOnEitherSideOfAHalfTurn) {
+    left = d.line({200, 100}, {100, 100.005f});
+    right = d.line({300, 100.005f}, {200, 100});
+    for (const BridgePtr& half : {left, right})
+        EXPECT_TRUE(follows(Constraint::create(Type::Horizontal, half, 5)[0]));
+}
+
 }  // namespace
 }  // namespace constrainttest

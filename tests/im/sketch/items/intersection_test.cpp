@@ -179,7 +179,6 @@ TEST_F(SketchLoci, HalfPlanesShareNothingOnlyBackToBack) {
 TEST_F(SketchLoci, AnglesAreComparedRoundTheCircle) {
     EXPECT_NEAR(angleDistance(3, -3, 0.01f), 2 * PI - 6, 1e-5);
     EXPECT_NEAR(angleDistance(0.2f, -0.1f, 0.01f), 0.3f, 1e-5);
-    EXPECT_NEAR(longAngleDistance(0.5f, 0.2f, 0.01f), 2 * PI - 0.3f, 1e-5);
     EXPECT_TRUE(anglesEqual(PI - 0.001f, -PI + 0.001f, 0.01f));
     EXPECT_NEAR(addAngle(3, 1), 4 - 2 * PI, 1e-5);
     EXPECT_TRUE(isAngleInArc(-3, 3, 0.5f));

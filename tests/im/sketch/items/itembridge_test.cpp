@@ -438,6 +438,23 @@ TEST_F(SketchBridges, MergedLinesKeepLabelsAndArrowHeads) {
               (std::vector<long>{1, 2, -1}));
 }
 
+TEST_F(SketchBridges, AMergedLineIsNotCutWhereOnlyTheCoveredEndLay) {
+    const struct {
+        std::vector<float> cutsOfNewer;
+        const char* expected;
+    } cases[] = {{{100}, "0-150"},
+                 {{99.98f, 120}, "0-120 120-150"},
+                 {{100, 100}, "0-100 100-150"}};  // a third line ends there too
+    for (const auto& c : cases) {
+        const BridgePtr older = bridgeOf(onPage(itemOf(line({0, 9}, {100, 9})), 1));
+        const BridgePtr newer = bridgeOf(onPage(itemOf(line({150, 9}, {60, 9}), 2000), 2));
+        addInternalPoint(older, {60, 9});
+        for (const float x : c.cutsOfNewer)
+            addInternalPoint(newer, {x, 9});
+        EXPECT_EQ(summary(written(merged(older, newer))), c.expected);
+    }
+}
+
 TEST_F(SketchBridges, ArcsMergeIntoTheirUnionWhicheverWayTheyRun) {
     constexpr int steps = 12;  // of 30 degrees
     const auto covers = [](int start, int sweep, int step) {
