@@ -112,7 +112,8 @@ void RenderWorker::drawSelection(Reference selection, const ParameterizedBrush& 
 
     const PageMutex lock(*page);
     if (selection) {
-        configureForBrush(selectionBrush);
+        brush = selectionBrush;
+        prepareRendererForTemporaryWrite();
         const int32_t count = call<&StrokeListInterface::count>(engine, selection);
         log("  Item has", count, "strokes.");
         for (int32_t i = 0; i < count; ++i) {
@@ -126,9 +127,11 @@ void RenderWorker::drawSelection(Reference selection, const ParameterizedBrush& 
     delegate->endTemporaryDraw();
 }
 
-void RenderWorker::tempRender(const SharedPtr<Stroke>& stroke) const {
+void RenderWorker::tempRender(const SharedPtr<Stroke>& stroke) {
     if (!delegate)
         return;
+    if (stroke && toolBrush && brush != *toolBrush)
+        configureForBrush(*toolBrush);
     delegate->beginTemporaryDraw();
     if (stroke)
         delegate->drawPendingStroke(*stroke, -1);
@@ -153,7 +156,7 @@ void RenderWorker::setFrame(float x, float y, float width, float height) {
 }
 
 void RenderWorker::configureForBrush(const ParameterizedBrush& newBrush) {
-    brush = newBrush;
+    toolBrush = brush = newBrush;
     prepareRendererForTemporaryWrite();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <glm/mat4x4.hpp>
+#include <optional>
 
 #include "brush/parameterizedbrush.h"
 #include "core/sharedptr.h"
@@ -31,7 +32,8 @@ public:
 
     void drawPage();
     void drawSelection(_kxReference* selection, const ParameterizedBrush& selectionBrush);
-    void tempRender(const SharedPtr<Stroke>& stroke) const;
+    /// With the brush last given to `configureForBrush`, whatever was drawn since.
+    void tempRender(const SharedPtr<Stroke>& stroke);
 
     void setZoom(const glm::mat4& zoom);
     void setViewFit(const glm::mat4& fit, float pageWidth, float pageHeight);
@@ -52,6 +54,7 @@ private:
     const Reference engine;
     HeldPage page;
     ParameterizedBrush brush;  ///< the one that the delegate got last
+    std::optional<ParameterizedBrush> toolBrush;
     IRendererDelegate* delegate;
 };
 

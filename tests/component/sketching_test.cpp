@@ -76,6 +76,17 @@ TEST(Sketching, ARoughRectangleBecomesExactByItself) {
     }
 }
 
+TEST(Sketching, TheStrokeUnderThePenKeepsItsBrushWhenTheOneBeforeSettles) {
+    GeometryDesk desk(GeometryDesk::longestTimeout);
+    desk.trace(desk.pen.polygon(roughRectangle));
+    desk.component.setBrushColor(nivu::Color::Green);
+    desk.component.penDown(700, 700);
+    desk.component.penMove(740, 700);
+    desk.settle();
+    desk.component.penMove(780, 700);
+    EXPECT_EQ(desk.picture().overlay.at(0).brush.color(), nivu::Color::Green);
+}
+
 TEST(Sketching, DotsCirclesAndArcsComeAsWhatTheyAre) {
     GeometryDesk desk;
     desk.draw(dotAt({100, 100}));

@@ -202,7 +202,9 @@ Picture SvgDelegate::catchUp(nivu::PageRenderer& renderer) {
     mark.setTextureName(markTexture);
     std::unique_lock lock(pictureMutex);
     const int number = ++marksSent;
-    renderer.notifyBrushChanged(nivu::ParameterizedBrush(mark));
+    nivu::ParameterizedBrush numbered(mark);  // the renderer may tell a brush more than once
+    numbered.setWidth(static_cast<float>(number));
+    renderer.notifyBrushChanged(numbered);
     changed.wait(lock, [&] { return marksSeen >= number; });
     return shown;
 }
@@ -229,7 +231,7 @@ void SvgDelegate::setBrush(const nivu::ParameterizedBrush& newBrush) {
         return;
     }
     const std::lock_guard lock(pictureMutex);
-    ++marksSeen;
+    marksSeen = std::max(marksSeen, static_cast<int>(newBrush.width()));
     changed.notify_all();
 }
 
