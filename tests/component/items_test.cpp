@@ -135,6 +135,28 @@ TEST(Items, ALabelStaysUntilItIsRemovedOrUndone) {
     EXPECT_EQ(labelAt(desk, onAB), "");
 }
 
+TEST(Items, ALabelForAStrokeThatHasNotSettledGoesToWhatItBecomes) {
+    GeometryDesk desk(GeometryDesk::longestTimeout);
+    desk.trace(farLine(desk));
+    setLabel(desk, desk.items(DrawnItem::Stroke).at(0).id, "new");
+    EXPECT_EQ(labelAt(desk, {790, 825}), "new");
+}
+
+TEST(Items, AValueForOneOfTwoEqualAnglesAtOneVertexGoesBetweenItsOwnArms) {
+    const Point vertex(200, 600), ends[] = {{600, 600}, {470, 330}, {130, 220}};
+    for (const std::size_t chosen : {0u, 1u}) {
+        GeometryDesk desk;
+        desk.trace(desk.pen.through({ends[0], vertex, ends[2]}));
+        desk.draw(desk.pen.through({vertex, ends[1]}));
+        desk.draw(desk.pen.angleArc(vertex, ends[0], ends[1], 50));
+        desk.draw(desk.pen.angleArc(vertex, ends[1], ends[2], 65));
+        ASSERT_TRUE(
+            setLength(desk, desk.marks(GeometryComponent::AngleEquality).at(chosen).id, 55));
+        EXPECT_NEAR(degreesAt(desk, vertex, ends[0], ends[1]), 55, 0.1f) << chosen;
+        EXPECT_NEAR(degreesAt(desk, vertex, ends[1], ends[2]), 55, 0.1f) << chosen;
+    }
+}
+
 TEST(Items, EveryIdThatIsDrawnWorksAlsoAfterARedo) {
     GeometryDesk desk;
     desk.component.setBooleanValue(GeometryComponent::ShowAllAppliedConstraints, true);

@@ -2,6 +2,8 @@
 
 // What the component reads from the segments and items of a sketch's field.
 
+#include <array>
+
 #include "im/sketch/parameters/geometryuserparams.h"
 #include "ink/constraintdata.h"
 #include "ink/field/inkfield.h"
@@ -45,5 +47,11 @@ inline std::optional<kx::InkItem> itemWithID(const kx::Segment& segment, long it
     }
     return std::nullopt;
 }
+
+std::array<nivu::Point, 2> endsOf(const kx::InkItem& line);
+/// Of the lines, of which there must be one, those that lead from the vertex to the two ends of an
+/// angle's arc.
+std::array<kx::InkItem, 2> armsOf(const kx::InkItem& arc, const nivu::Point& vertex,
+                                  const nivu::List<kx::InkItem>& lines);
 
 }  // namespace geometry

@@ -133,7 +133,8 @@ public:
     /// was beautified with that request; the page follows with an `update`.
     bool setItemLength(long itemID, const ItemLength& length);
     ItemLength getItemLength(long itemID);
-    /// Of a dot, line or arc; the page follows with an `update`. Always true.
+    /// Of a dot, line or arc, or of what a stroke becomes, which then settles at once. The page
+    /// follows with an `update`. Always true.
     bool setItemInfo(long itemID, const ItemInfo& info);
     ItemInfo getItemInfo(long itemID);
     /// A box of that size beside the item's middle, away from ink; at (0, 0) for no item.

@@ -154,6 +154,7 @@ private:
     void beautifyField();
     /// Strokes that wait are kept. False when the edit did not apply.
     bool editField(const Edit& edit);
+    void recordEdit(const kx::InkField& edited);
     /// Under no lock. While no sketch runs there is no worker to notice a new field.
     void followFieldUnlessRunning();
 

@@ -82,6 +82,13 @@ std::size_t bestSpot(const std::array<bool, spotCount>& isTaken) {
 
 void GeometryComponentPrivate::setItemInfo(long itemID, const nivu::String& label,
                                            bool displayValue) {
+    // Only primitives carry information, and the first that a stroke becomes takes over its id.
+    const auto isStroke = [&](nivu::Page& page) {
+        const std::optional<PageItem> item = PageItems(nivu::HeldPage(&page)).find(itemID);
+        return item && item->type() == GeometryComponent::StrokeItem;
+    };
+    if (withPage(isStroke))
+        mSketch.settle();
     if (!itemToEdit(itemID))
         return;
     kx::ItemInfoContext context = {label, itemID, displayValue};

@@ -122,25 +122,14 @@ std::optional<AngleMark> angleMarkOf(const InkField& field, const PageItem& stro
     return findAngleMark(field, [&](const InkItem& mark) { return hasID(mark, stroke.id); });
 }
 
-/// Of the lines of an angle equality, the two that cross nearest to the vertex, with the mark as a
-/// stroke. Empty when no two cross.
+/// The mark's own two of the lines of an angle equality, with the mark as a stroke. Others may meet
+/// at its vertex too. Empty when there are no two.
 kx::InkRange inkOfOneAngle(const AngleMark& mark) {
     const nivu::List<InkItem> lines = itemsOf(mark.segment, InkItem::Line);
-    nivu::List<InkItem> arms;
-    float least = kx::farAway;
-    for (int i = 0; i < lines.size(); ++i) {
-        for (int j = i + 1; j < lines.size(); ++j) {
-            const nivu::Path a = lines[i].path(), b = lines[j].path();
-            const nivu::Point crossing =
-                kx::linesCrossing(a.elementAt(0), a.lastElement(), b.elementAt(0), b.lastElement());
-            const float distance = kx::pointDistance(mark.arc->center(), crossing);
-            if (distance < least) {
-                least = distance;
-                arms = {lines[i], lines[j]};
-            }
-        }
-    }
-    if (arms.isEmpty())
+    if (lines.isEmpty())
+        return {};
+    const std::array<InkItem, 2> arms = armsOf(mark.item, mark.arc->center(), lines);
+    if (arms[0] == arms[1])
         return {};
     kx::InkRange ink = InkItem::createStroke(mark.item.path());
     for (const InkItem& arm : arms)

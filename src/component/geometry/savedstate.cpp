@@ -21,13 +21,6 @@ Point middleOf(const InkItem& mark) {
     return mark.path().boundingRect().center();
 }
 
-/// Arrow heads are part of a line's path, so its ends are read from its record.
-Span endsOf(const InkItem& line) {
-    if (const auto* record = dynamic_cast<const kx::LineData*>(line.typeParams().get()))
-        return {record->p1(), record->p2()};
-    return {line.path().elementAt(0), line.path().lastElement()};
-}
-
 std::vector<Point> endsOfAll(const Items& lines) {
     std::vector<Point> ends;
     for (const InkItem& line : lines) {
@@ -67,18 +60,6 @@ Span spanAround(const InkItem& tick, float length, const std::vector<Point>& end
     });
 }
 
-/// The line that leads from the vertex to this end of an angle's arc.
-kx::InkRange armTowards(const Point& end, const Point& vertex, const Items& lines) {
-    constexpr float sidewaysWeight = 100;  // an arm may be too short, but not point elsewhere
-    const auto misfitOf = [&](const InkItem& line) {
-        const auto [a, b] = endsOf(line);
-        const float sideways = pointDistance(end, kx::nearestPointOfLine(end, a, b)) +
-                               pointDistance(vertex, kx::nearestPointOfLine(vertex, a, b));
-        return sidewaysWeight * sideways + pointDistance(end, kx::nearestPointOfSegment(end, a, b));
-    };
-    return *std::ranges::min_element(lines, {}, misfitOf);
-}
-
 void restoreAngle(ConstraintData& record, const Items& marks, const Items& lines) {
     record.gesturePath = marks.first().path();
     record.gesturePoint = middleOf(marks.first());
@@ -89,8 +70,8 @@ void restoreAngle(ConstraintData& record, const Items& marks, const Items& lines
         const auto* arc = dynamic_cast<const kx::ArcData*>(mark.typeParams().get());
         if (!arc)
             return;
-        record.itemRanges[arm++] = armTowards(mark.path().elementAt(0), arc->center(), lines);
-        record.itemRanges[arm++] = armTowards(mark.path().lastElement(), arc->center(), lines);
+        for (const InkItem& line : armsOf(mark, arc->center(), lines))
+            record.itemRanges[arm++] = line;
     }
 }
 

@@ -113,9 +113,21 @@ bool GeometryComponentPrivate::editField(const Edit& edit) {
         edited->setPendingStrokes(field.pendingStrokes());
         return *edited;
     });
-    if (edited)
-        followFieldUnlessRunning();
-    return edited.has_value();
+    if (!edited)
+        return false;
+    recordEdit(*edited);
+    followFieldUnlessRunning();
+    return true;
+}
+
+/// Left to the worker, it would be one step with whatever the application does next. With a stroke
+/// that has not settled, it is.
+void GeometryComponentPrivate::recordEdit(const kx::InkField& edited) {
+    const LockedPage page(*this);
+    const bool isLatest = hasTree(mSketch.field(), edited.topLevelSegment());
+    const StateLock state(mStateMutex);
+    if (isLatest && !mRewriteIsDue && edited.pendingStrokes().isEmpty())
+        recordStep(edited, Cause::FieldChanged);
 }
 
 void GeometryComponentPrivate::followFieldUnlessRunning() {
