@@ -1,12 +1,14 @@
 // Undo, redo and saved states.
 
 #include <cstring>
+#include <fstream>
 
 #include "component/geometry/savedstate.h"
 #include "component/geometrytest.h"
 #include "im/sketch/parameters/geometryuserparams.h"
 
 using support::Bytes;
+using support::sketch::requestsOf;
 
 namespace {
 
@@ -19,6 +21,21 @@ int undoAll(GeometryDesk& desk) {
 
 Bytes withNumber(Bytes bytes, std::size_t offset, std::int32_t number) {
     std::memcpy(&bytes[offset], &number, sizeof number);
+    return bytes;
+}
+
+/// Whatever reads as a time of the last or next minutes is an hour later.
+Bytes anHourAhead(Bytes bytes) {
+    constexpr std::int64_t minute = 60000;
+    const std::int64_t now = nivu::TimeStamp() - nivu::TimeStamp(std::int64_t{0});
+    std::int64_t time;
+    for (std::size_t offset = 0; offset + sizeof time <= bytes.size(); ++offset) {
+        std::memcpy(&time, &bytes[offset], sizeof time);
+        if (time > now - 5 * minute && time < now + 5 * minute) {
+            time += 60 * minute;
+            std::memcpy(&bytes[offset], &time, sizeof time);
+        }
+    }
     return bytes;
 }
 
@@ -99,6 +116,18 @@ TEST(History, AfterAnUndoAnEditChangesTheStepAndAStrokeDropsThoseAhead) {
     EXPECT_EQ(undoAll(desk), 2);
 }
 
+TEST(History, AnEditIsAStepOfItsOwnHoweverSoonTheNextComes) {
+    GeometryDesk desk;
+    drawTriangle(desk);
+    const long side = desk.lineAt(onAC).id;
+    for (const float length : {200.0f, 250.0f, 300.0f}) {
+        desk.component.setItemInfo(side, {std::to_string(length), false});
+        desk.component.setItemLength(side, {length, ""});
+    }
+    desk.trace(farLine(desk));
+    EXPECT_EQ(undoAll(desk), 8);
+}
+
 TEST(History, ClearingItLeavesThePage) {
     GeometryDesk desk;
     drawTriangle(desk);
@@ -137,6 +166,46 @@ TEST(SavedState, ComesBackBeforeOrAfterTheConfigurationWithOrWithoutAListener) {
     }
 }
 
+/// That process has beautified nothing as yet, and its ids begin anew. The first mark is as small
+/// as only the small drawing allows.
+TEST(SavedState, AnotherProcessGoesOnAsThisOneDoes) {
+    GeometryDesk desk;
+    desk.component.setFloatValue(GeometryComponent::DrawingWidth, 512);
+    desk.component.setFloatValue(GeometryComponent::DrawingHeight, 384);
+    drawTriangle(desk);
+    desk.draw(desk.pen.through({{100, 700}, {500, 780}}));
+    setLabel(desk, desk.lineAt(onAB).id, "AB");
+    setLength(desk, desk.lineAt(onAC).id, 280);
+    const std::string path = desk.document.filePath().string() + ".state";
+    {
+        std::ofstream file(path, std::ios::binary);
+        std::ranges::copy(desk.state(), std::ostreambuf_iterator<char>(file));
+    }
+
+    support::SketchPen steady(0.1f);
+    std::ostringstream command;
+    command << EMULATOR SKETCH_USER " '" << path << "' 512 384" << std::setprecision(9);
+    for (const support::PenStroke& stroke :
+         {steady.chevron(middleOf(desk.lineAt(onAB)), desk.endAt(b), 10),
+          steady.chevron({300, 740}, {500, 780}), farLine(desk)}) {
+        desk.draw(stroke);
+        command << " '";
+        for (const support::PenPoint& point : stroke)
+            command << point.x << ' ' << point.y << ' ';
+        command << "'";
+    }
+    ASSERT_EQ(requestsOf(desk.field()), "parallel, length");
+    ASSERT_EQ(std::system(command.str().c_str()), 0);
+
+    GeometryDesk other;
+    std::ifstream file(path, std::ios::binary);
+    other.restore({std::istreambuf_iterator<char>(file), {}});
+    std::remove(path.c_str());
+    EXPECT_EQ(requestsOf(other.field()), "parallel, length");
+    EXPECT_EQ(describe(other), describe(desk));
+    EXPECT_EQ(undoAll(other), 7);
+}
+
 TEST(SavedState, APenDownRightAfterItKeepsTheStepsAhead) {
     GeometryDesk first;
     drawTriangle(first);
@@ -154,12 +223,13 @@ TEST(SavedState, APenDownRightAfterItKeepsTheStepsAhead) {
 TEST(SavedState, FromAClockThatIsAheadIsShownAndDrawnOn) {
     GeometryDesk first;
     drawTriangle(first);
-    kx::Archive archive(kx::Archive::currentVersion);
-    geometry::writeState(archive, {{{}, first.field().timeShifted(3600 * 1000)}, 1});
+    const Bytes state = anHourAhead(first.state());
 
     GeometryDesk second;
-    second.component.setState({archive.getBytes(), archive.getByteCount(), 1}, nullptr);
+    second.component.setState({state.data(), static_cast<int>(state.size()), 1}, nullptr);
     ASSERT_TRUE(second.listener.waitForUpdates(1));
+    ASSERT_GT(second.field().topLevelSegment().timeStamp(), nivu::TimeStamp());
+    EXPECT_EQ(describe(second), describe(first));
     second.draw(farLine(second));
     EXPECT_EQ(second.summary(), "4 lines");
     EXPECT_EQ(undoAll(second), 2);

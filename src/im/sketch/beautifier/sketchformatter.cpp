@@ -145,6 +145,10 @@ InkField SketchFormatter::findApplyConstraints(const InkField& field, GeometryPa
     return result;
 }
 
+void SketchFormatter::tuneFor(const GeometryParameters& params) {
+    const TunedRun run(params);
+}
+
 InkField SketchFormatter::setAngleValueConstraint(const InkField& field, float degrees) {
     return withValue(field, {ConstraintData::AngleEquality, ConstraintData::Angle,
                              ConstraintData::AngleValue, degrees / 180.0f * nivu::geom::PI});

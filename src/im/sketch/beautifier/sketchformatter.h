@@ -44,6 +44,9 @@ public:
     static InkField setAngleValueConstraint(const InkField& field, float degrees);
     static InkField setLengthValueConstraint(const InkField& field, float length);
 
+    /// Sets the process-wide tolerances for that page size, as every run does.
+    static void tuneFor(const geometry::GeometryParameters& params);
+
     // For the factories and the solver.
 
     using Bridge = nivu::SharedPtr<ItemBridge>;

@@ -5,6 +5,7 @@
 
 #include "core/portable.h"
 #include "hwr/factory.h"
+#include "im/sketch/beautifier/sketchformatter.h"
 #include "ink/inkdebug.h"
 
 namespace kx {
@@ -82,6 +83,9 @@ void SketchOracle::processTagTask(const InkField& field) {
     InkField sound = field;
     if (std::erase_if(pending, std::not_fn(isWorthWaiting)) > 0)
         sound.setPendingStrokes(pending);
+    // Marks are judged by these tolerances too, and a restored drawing has had no run to set them.
+    if (!pending.empty())
+        SketchFormatter::tuneFor(settings->parameters());
     EditOracle::processTagTask(sound);
 }
 
