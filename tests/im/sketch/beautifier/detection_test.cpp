@@ -167,6 +167,22 @@ TEST(Beautifier, WhatHasCollapsedIsWrittenAsWhatItIs) {
     expectSound(drawing);
 }
 
+TEST(Beautifier, ALineWithBothEndsNearAnotherIsNotFlungAway) {
+    const Figure base = line({100, 300}, {500, 300});
+    const Drawing drawings[] = {
+        Drawing().draw(polygon({{100, 300}, {500, 300}, {220, 288}})),
+        Drawing({base}).draw({line({150, 299}, {240, 287})}),
+        Drawing({base}).draw({line({240, 310}, {150, 290})}),
+    };
+    for (const Drawing& drawing : drawings) {
+        for (const LineData& part : linesOf(drawing.field)) {
+            EXPECT_NEAR(part.p1().y(), 300, 15);
+            EXPECT_NEAR(part.p2().y(), 300, 15);
+        }
+        expectSound(drawing);
+    }
+}
+
 TEST(Beautifier, ACircleAcrossHatchingCostsNoMoreThanItsCrossings) {
     Figures hatching;
     for (float x = 240; x < 770; x += 32)

@@ -16,6 +16,13 @@ bool isStraightWithSlope(const BridgePtr& bridge) {
     return bridge && bridge->slope && !bridge->isCircular() && !bridge->isElliptic();
 }
 
+/// Whether one end of the line is in each list. It then lies along what both are joined to: drawn
+/// into one point it would lose its direction, and come out anywhere.
+bool hasAnEndInEach(const BridgePtr& line, const ItemList& a, const ItemList& b) {
+    const ItemPtr begin = beginPoint(line), end = endPoint(line);
+    return (contains(a, begin) && contains(b, end)) || (contains(a, end) && contains(b, begin));
+}
+
 class Attraction {
 public:
     Attraction(const ConstraintList& constraints, float tolerance) : tolerance(tolerance) {
@@ -84,7 +91,7 @@ bool Attraction::attract(const BridgePtr& bridge, const ItemPtr& p, const ItemPt
     const ItemList& joinedToQ = findJunctionJoinedItems(q);
     if (std::ranges::find_first_of(joinedToP, joinedToQ) != joinedToP.end())
         return true;
-    if (!isStraightWithSlope(bridge))
+    if (!isStraightWithSlope(bridge) || hasAnEndInEach(bridge, joinedToP, joinedToQ))
         return false;
 
     // Are both joined to one other line that is not parallel to theirs?
@@ -93,6 +100,7 @@ bool Attraction::attract(const BridgePtr& bridge, const ItemPtr& p, const ItemPt
         const auto liesOnOther = [&](const ItemPtr& point) { return point->itemBridge() == other; };
         return other != bridge && isStraightWithSlope(other) &&
                std::ranges::any_of(joinedToQ, liesOnOther) &&
+               !hasAnEndInEach(other, joinedToP, joinedToQ) &&
                std::abs(nivu::slopeAngle(other->slope->floatIn() - bridge->slope->floatIn())) >
                    attractionAngle;
     });
