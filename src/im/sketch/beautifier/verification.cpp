@@ -99,17 +99,23 @@ bool angleHolds(const AngleConstraintImpl& angle) {
     return std::abs(error) < angleMargin;
 }
 
+/// Parallel arms have no vertex, and nothing could show their angle.
+bool isCorner(const Measure& angle) {
+    return angle && std::abs(nivu::slopeAngle(*angle)) >= Item::SlopePrecision;
+}
+
 bool anglesAgree(const AngleRatioConstraintImpl& ratio) {
     const Measure first = angleBetween(ratio, ConstraintData::Slope0, ConstraintData::Slope1);
     const Measure second = angleBetween(ratio, ConstraintData::Slope2, ConstraintData::Slope3);
-    return first && second && std::abs(std::abs(*first) - std::abs(*second)) < equalAnglesMargin;
+    return isCorner(first) && isCorner(second) &&
+           std::abs(std::abs(*first) - std::abs(*second)) < equalAnglesMargin;
 }
 
 bool holds(const Constraint& constraint, const ConstraintList& lengthTies) {
     if (const auto* angle = constraint.implementation<AngleConstraintImpl>())
         return angleHolds(*angle);
     if (const auto* ratio = constraint.implementation<AngleRatioConstraintImpl>())
-        return anglesAgree(*ratio);
+        return anglesAgree(*ratio) && !comparesAngleWithItself(constraint);
     if (constraint->atomicType == ConstraintData::LengthRatio)
         return lengthsAgree(constraint, lengthTies);
     return constraint->atomicType != ConstraintData::Junction || pointsMeet(constraint);
@@ -141,6 +147,15 @@ void verifyConstraints(const ConstraintList& constraints) {
                  (isExplicit(c) && !isSuperseded(c, constraints)))
             c->applicationState = ConstraintData::Applied;
     }
+}
+
+bool comparesAngleWithItself(const Constraint& equality) {
+    const auto& ratio = *equality.implementation<AngleRatioConstraintImpl>();
+    const auto isSameArm = [&](ConstraintData::SlopeName a, ConstraintData::SlopeName b) {
+        return ratio.items()[a] == ratio.items()[b] && ratio.slopeDir(a) == ratio.slopeDir(b);
+    };
+    return isSameArm(ConstraintData::Slope0, ConstraintData::Slope2) &&
+           isSameArm(ConstraintData::Slope1, ConstraintData::Slope3);
 }
 
 }  // namespace kx

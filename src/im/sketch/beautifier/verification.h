@@ -10,4 +10,7 @@ namespace kx {
 /// exacting, has refused: what one run has reported, the next must not forget.
 void verifyConstraints(const ConstraintList& constraints);
 
+/// Whether both angles of an equality have the same arms.
+bool comparesAngleWithItself(const Constraint& equality);
+
 }  // namespace kx

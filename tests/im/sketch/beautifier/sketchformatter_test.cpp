@@ -194,6 +194,17 @@ TEST(Beautifier, AGestureThatMeansNothingChangesNothing) {
     }
 }
 
+TEST(Beautifier, EqualAnglesAreReportedOnlyWhereThereAreTwoCorners) {
+    // The first two sessions end with arms that have become parallel, the last with one angle
+    // that is marked twice.
+    for (const unsigned seed : {112u, 480u, 1098u}) {
+        RandomHand hand(seed, 1);
+        for (int step = 0; step < 10; ++step)
+            hand.step();
+        EXPECT_EQ(brokenPromises(hand.drawing.field, {1.01f, 0.51f}), "") << seed;
+    }
+}
+
 TEST(Beautifier, TracesItsStagesButNotItsTrials) {
     Polygon triangle({{100, 400}, {450, 430}, {200, 150}});
     const support::CollectedLog log(nivu::Log::Constraints);

@@ -2,7 +2,7 @@
 
 #include "im/sketch/beautifier/factories/explicitfactory.h"
 #include "im/sketch/beautifier/sketchformatter.h"
-#include "im/sketch/constraints/angleratioconstraintimpl.h"
+#include "im/sketch/beautifier/verification.h"
 
 namespace kx {
 namespace {
@@ -62,15 +62,6 @@ ConstraintList parallels(const BridgeList& hit, const Constraint& pending) {
         result.extend(made);
     }
     return result;
-}
-
-bool comparesAngleWithItself(const Constraint& equality) {
-    const auto& ratio = *equality.implementation<AngleRatioConstraintImpl>();
-    const auto isSameArm = [&](ConstraintData::SlopeName a, ConstraintData::SlopeName b) {
-        return ratio.items()[a] == ratio.items()[b] && ratio.slopeDir(a) == ratio.slopeDir(b);
-    };
-    return isSameArm(ConstraintData::Slope0, ConstraintData::Slope2) &&
-           isSameArm(ConstraintData::Slope1, ConstraintData::Slope3);
 }
 
 ConstraintList equalAngles(const Mark& mark, const BridgeList& hit, const Constraint& pending,
