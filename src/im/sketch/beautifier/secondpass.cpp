@@ -107,6 +107,45 @@ bool relatesOneThing(const Constraint& constraint, const ConstraintList& all) {
     return items.size() == 2 && items[0] == items[1];
 }
 
+/// A merged line need not have the cuts of its sources. It gets back those at which a bridge that
+/// stays is joined to it, so that what was asked for there can follow.
+void keepJoinedCuts(const BridgeList& unions, const BridgeList& removed,
+                    const ConstraintList& constraints) {
+    const BridgeSet gone = setOf(removed);
+    for (const Constraint& joint : ofType(constraints, ConstraintData::Junction)) {
+        const bool firstIsGone = gone.contains(firstBridge(joint));
+        const ItemPtr& cut = firstIsGone ? joint->items().first() : joint->items().last();
+        if (firstIsGone == gone.contains(lastBridge(joint)) ||
+            !hasPosition(cut, SketchPoint::Internal))
+            continue;
+        const nivu::Point place = cut->pointIn();
+        for (const BridgePtr& heir : unions) {
+            if (!heir->isLine() || !heir->inkRange.intersects(cut->itemBridge()->inkRange) ||
+                heir->point(place, false) ||
+                !(heir->distanceToInputBridge(place) < Item::LengthPrecision))
+                continue;
+            const auto point = std::make_shared<SketchPoint>(heir, SketchPoint::Internal, place, 0);
+            point->setOutFromIn();
+            heir->addPoint(point);
+        }
+    }
+}
+
+/// What was joined to both of two merged bridges is now joined twice.
+ConstraintList withoutDoubledJoints(const ConstraintList& constraints) {
+    ConstraintList kept, requested;
+    for (const Constraint& c : constraints) {
+        if (isExplicit(c) && c->atomicType == ConstraintData::Junction) {
+            const auto isSame = [&](const Constraint& other) { return c.matches(other, {}); };
+            if (std::ranges::any_of(requested, isSame))
+                continue;
+            requested.append(c);
+        }
+        kept.append(c);
+    }
+    return kept;
+}
+
 /// Moves the explicit constraints onto the bridges that took the place of theirs, and drops all
 /// that can't follow. Returns the constraints that the move needs.
 ConstraintList rehome(ConstraintList& constraints, const BridgeList& bridges,
@@ -122,6 +161,7 @@ ConstraintList rehome(ConstraintList& constraints, const BridgeList& bridges,
         const auto isGone = [&](const ItemPtr& item) { return gone.contains(item->itemBridge()); };
         return std::ranges::none_of(c->items(), isGone) && (c->partial || !relatesOneThing(c, all));
     });
+    constraints = withoutDoubledJoints(constraints);
     return needed;
 }
 
@@ -169,6 +209,7 @@ void runSecondPass(BridgeList& bridges, ConstraintList& constraints,
     bridges = withoutCollapsed(bridges, removed);
     const BridgeList unions = mergeBridges(bridges, removed);
 
+    keepJoinedCuts(unions, removed, constraints);
     ConstraintList found = rehome(constraints, bridges, removed);
     found.extend(detectAgain(bridges, params));
     found = Constraint::removeConstraints(found, constraints);

@@ -267,6 +267,23 @@ TEST(BeautifierRequests, TheyOutliveLaterStrokesAndGoWithTheirPrimitive) {
     EXPECT_EQ(requestsOf(Drawing(circles).erase({700, 160}).field), "");
 }
 
+TEST(BeautifierRequests, TwoConnectionsOnALineStayApartAfterAStrokeTouchedBoth) {
+    Drawing joined(
+        {line({100, 300}, {700, 360}), line({205, 285}, {230, 100}), line({560, 322}, {520, 100})});
+    joined.loop({204, 298}, 25).loop({560, 334}, 25);
+    const std::vector<kx::LineData> parts = linesOf(joined.field);
+    const Point slip = {2, 2};
+
+    const Drawing retraced =
+        Drawing(joined).draw({line(parts.at(0).p1() + slip, parts.at(2).p2() - slip)});
+    EXPECT_EQ(requestsOf(retraced.field), "connection, connection");
+    expectSound(retraced);
+
+    const Drawing bridged = Drawing(joined).draw(
+        {line(parts[0].p2() + slip, {400, 600}), line({400, 600}, parts[1].p2() + slip)});
+    expectSound(bridged);
+}
+
 TEST(BeautifierRequests, AnglesStayAlsoWithAwkwardArms) {
     Drawing shortArm({line({100, 100}, {400, 100}), line({100, 100}, {124, 118})});
     shortArm.setAngle({100, 100}, {400, 100}, {124, 118}, 50);

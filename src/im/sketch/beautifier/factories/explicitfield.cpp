@@ -224,8 +224,10 @@ void Rebuilder::otherKind(const Stored& stored) {
             !isSamePoint(rebuilt->items().first()->pointIn(), stored.record->gesturePoint))
             continue;
         rebuilt->timeStamp = stored.record->timeStamp;
-        if (rebuilt->partial)
-            rebuilt->isNew = false;  // a first mark waits for one run, also on fresh ink
+        // All that touched fresh ink was stored as new. But a first mark waits for one run only,
+        // and new joints count as those of one loop, which meet in one point.
+        if (rebuilt->partial || rebuilt->atomicType == ConstraintData::Junction)
+            rebuilt->isNew = false;
         result.append(rebuilt);
     }
 }
