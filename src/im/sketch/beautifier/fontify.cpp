@@ -44,13 +44,13 @@ InkItem idealItem(const Segment& segment) {
 
 /// The first primitive of a stroke keeps its data, and so its place on the page. The others are
 /// new there.
-void inheritUserParams(InkItem& item, const InkItem& drawn) {
+void inheritUserParams(InkItem& item, const InkItem& drawn, TakenUserParams& taken) {
     nivu::SharedPtr<InkItemUserParams> params = drawn.userParams();
     InkItemUserParamsListener* const listener = drawn.userParamsListener();
     if (!params)
         return;
     if (auto* const geometric = dynamic_cast<GeometryUserParams*>(params.get())) {
-        if (!geometric->getSplited())
+        if (taken.insert(geometric).second || !geometric->getSplited())
             geometric->setSplited(true);
         else if (listener)
             params = listener->createUserParamsFrom(drawn, item, 0, nivu::Transform());
@@ -61,6 +61,15 @@ void inheritUserParams(InkItem& item, const InkItem& drawn) {
 }
 
 }  // namespace
+
+TakenUserParams userParamsOfBeautifiedInk(const InkField& field) {
+    TakenUserParams taken;
+    for (const InkItem& item : field.topLevelSegment().items()) {
+        if (!item.is(InkItem::Stroke))
+            taken.insert(item.userParams().get());
+    }
+    return taken;
+}
 
 Segment fontifyShapeSegment(int, const Segment& segment, void* context) {
     const Candidate selected = segment.selectedCandidate();
@@ -77,7 +86,7 @@ Segment fontifyShapeSegment(int, const Segment& segment, void* context) {
     InkItem item = idealItem(segment);
     if (item.isEmpty())
         return segment;
-    inheritUserParams(item, drawn.first());
+    inheritUserParams(item, drawn.first(), *static_cast<TakenUserParams*>(context));
     return segmentWith(selected, item);
 }
 

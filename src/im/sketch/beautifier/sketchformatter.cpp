@@ -111,8 +111,9 @@ InkField SketchFormatter::fontifyApplyGesture(const InkField& field, GeometryPar
                                               ConstraintData::TangibleType gesture,
                                               const InkRange& gestureRange) {
     const TunedRun run(params);
+    TakenUserParams taken = userParamsOfBeautifiedInk(field);
     InkField result =
-        findApplyConstraints(rewritten(field, fontifyShapeSegment, nullptr), std::move(params),
+        findApplyConstraints(rewritten(field, fontifyShapeSegment, &taken), std::move(params),
                              gestureItems, gesture, gestureRange, true);
     result.setPendingStrokes(field.pendingStrokes());
     return result;

@@ -2,13 +2,21 @@
 
 // The stages of one run of the beautifier, in their order.
 
+#include <set>
+
 #include "im/sketch/beautifier/connectivity.h"
 #include "im/sketch/parameters/geometryparameters.h"
 #include "ink/field/inkfield.h"
 
 namespace kx {
 
+/// The host's data that a primitive has already. Known for each run by itself: the result of an
+/// earlier one may have been thrown away.
+using TakenUserParams = std::set<const InkItemUserParams*>;
+TakenUserParams userParamsOfBeautifiedInk(const InkField& field);
+
 /// Gives each recognised primitive that still has its drawn ink one item along its ideal form.
+/// The context is the `TakenUserParams` of this run.
 Segment fontifyShapeSegment(int position, const Segment& segment, void* context);
 
 /// One bridge for each primitive, or for pieces that continue each other, in drawing order.

@@ -82,6 +82,8 @@ TEST_F(BeautifiedInk, KeepsTimesUserDataPendingStrokesAndLayout) {
     const std::uint64_t hashBefore = input.topLevelSegment().hashCode();
 
     Drawing drawing;
+    // An edit is run again when the field has changed meanwhile: the first run leaves no trace.
+    kx::Formatter::fontifyShapesField(input, drawing.params);
     drawing.field = kx::Formatter::fontifyShapesField(input, drawing.params);
     const nivu::List<Segment> exact = primitivesOf(drawing.field);
     ASSERT_EQ(drawn.size(), 5);
