@@ -1,7 +1,9 @@
 #include "im/sketch/input/sketchoracle.h"
 
 #include <algorithm>
+#include <functional>
 #include <numeric>
+#include <utility>
 
 #include "core/portable.h"
 #include "hwr/factory.h"
@@ -89,6 +91,20 @@ void SketchOracle::processTagTask(const InkField& field) {
     EditOracle::processTagTask(sound);
 }
 
+void SketchOracle::processDispatchTask(const nivu::List<InkItem>& strokes) {
+    std::vector<InkItem> arrived = strokes.vector();
+    std::erase_if(arrived, std::not_fn(isWorthWaiting));
+    EditOracle::processDispatchTask(arrived);
+}
+
+void SketchOracle::notifyTagsOrDelay() {
+    while (std::exchange(hasUnjudgedStrokes, false)) {
+        const InkField rest = context->field;  // outlives the context
+        processTagTask(rest);
+    }
+    EditOracle::notifyTagsOrDelay();
+}
+
 nivu::SharedPtr<nivu::Data> SketchOracle::getPrimitiveData(const Segment& segment) {
     const nivu::List<InkItem> items = segment.items();
     if (!items.isEmpty() && (items.first().is(InkItem::Line) || items.first().is(InkItem::Arc)))
@@ -135,7 +151,8 @@ nivu::List<EditFeatures*> SketchOracle::extractCharacterFeaturesList(const InkFi
     return features;
 }
 
-void SketchOracle::updateFieldForRecognition(int) {
+void SketchOracle::updateFieldForRecognition(int strokeCount) {
+    hasUnjudgedStrokes = strokeCount == 0 && !context->field.pendingStrokes().isEmpty();
     InkLayout layout = context->tagsField.inkLayout();
     layout.setModifiers(layout.modifiers().remove(InkLayout::ForceReco));
     context->gestureField = context->tagsField;

@@ -18,6 +18,9 @@ public:
     /// Needs no alphabet knowledge.
     bool init() override;
     void processTagTask(const InkField& field) override;
+    void processDispatchTask(const nivu::List<InkItem>& strokes) override;
+    /// Judges first what waits behind a scribble that was dropped: often the next try.
+    void notifyTagsOrDelay() override;
 
     /// The record of the segment's first item if that is a line or an arc, else its reading's.
     static nivu::SharedPtr<nivu::Data> getPrimitiveData(const Segment& segment);
@@ -42,6 +45,7 @@ protected:
 
 private:
     const SketchSettings* settings;
+    bool hasUnjudgedStrokes = false;  ///< behind a dropped scribble
 };
 
 }  // namespace kx

@@ -322,6 +322,16 @@ TEST_F(LiveMarks, NoStrokeIsLostBehindAMarkOrAScribble) {
     }
 }
 
+TEST_F(LiveMarks, AScribbleBehindOneThatErasedNothingIsNoShape) {
+    LiveSketch sketch;
+    drawTriangle(sketch);
+    SketchPen& pen = sketch.pen;
+    sketch.put({pen.scribble({160, 385, 50, 33}), pen.scribble({220, 385, 50, 33}),
+                pen.scribble({160, 385, 230, 33})});
+    EXPECT_EQ(sketch.host.gestures(), "erase");
+    EXPECT_EQ(figuresOf(sketch.field()), "2 lines, 0 arcs, 0 dots");
+}
+
 TEST_F(LiveMarks, StrokesHandedOverAtOnceAreJudgedOneByOne) {
     LiveSketch sketch;
     SketchPen& pen = sketch.pen;

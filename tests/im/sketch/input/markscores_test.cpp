@@ -77,6 +77,10 @@ TEST(MarkScores, ALoopJoinsWhenItHoldsTwoThings) {
     expectRatings(
         kx::computeApplyRelativeJunctionScore, &EditFeatures::junctionRating,
         {{"ends that meet", {right, down, far}, small, {1, 1, 0}},
+         {"a tiny square",
+          {east, south},
+          through({{195, 195}, {205, 195}, {205, 205}, {195, 205}, {195, 195}}),
+          {1, 1}},
          {"a wide loop round them", {right, down}, wide, {0, 0}},
          {"the same round ends apart", {right, line({200, 205}, {200, 505})}, wide, {1, 1}},
          {"an open loop", {right, down}, arcAround(o, 24, 7, 260), {0, 0}},

@@ -4,6 +4,7 @@
 #include <functional>
 #include <random>
 
+#include "hwr/enginecalls.h"
 #include "im/sketch/input/livesketchtest.h"
 #include "support/collectedlog.h"
 
@@ -239,6 +240,31 @@ TEST_F(LiveSketching, ABadResourceIsReportedOnceAndAGoodOneWorksAfterwards) {
         sketch.put(sketch.pen.polygon({a, b, c}));
         EXPECT_EQ(sketch.inputMethod.errorCode(), Error::None);
         EXPECT_EQ(figuresOf(sketch.field()), "3 lines, 0 arcs, 0 dots");
+    }
+}
+
+TEST(SketchInputMethod, ReportsAnEngineThatFailsOnceAndWorksWhenThatDoes) {
+    LiveSketch();  // loads the library
+    auto& calls = const_cast<engineapi::EntryPoints&>(*engineapi::entryPoints());
+    static const engineapi::EntryPoints working = calls;
+    static int32_t refusedType;
+    const auto expectReported = [&calls](const char* report) {
+        LiveSketch sketch;
+        calls = working;
+        EXPECT_EQ(sketch.host.calls(), std::vector<std::string>{report});
+        sketch.inputMethod.setConfig(sketchConfig());
+        sketch.put(sketch.pen.polygon({a, b, c}));
+        EXPECT_EQ(figuresOf(sketch.field()), "3 lines, 0 arcs, 0 dots");
+    };
+    calls.kxCreateEngine = [](uint32_t, const void*) -> _kxReference* { return nullptr; };
+    expectReported("configured 10");
+    // The second is the oracle's.
+    for (const int32_t type : {engineapi::type::shapeRecognizer, engineapi::type::textRecognizer}) {
+        refusedType = type;
+        calls.kxCreateObject = [](_kxReference* engine, int32_t asked) {
+            return asked == refusedType ? nullptr : working.kxCreateObject(engine, asked);
+        };
+        expectReported("configured 2");
     }
 }
 

@@ -100,6 +100,14 @@ TEST_F(SketchOracle, OnlyExplicitMarksAreErasedAndEachByItself) {
     EXPECT_EQ(probe.range.rangeCount(), 1);
 }
 
+TEST_F(SketchOracle, AStrokeWithoutPointsThatComesDuringADecisionIsDropped) {
+    InkField field;
+    field.setPendingStrokes({stroke({a, b})});
+    tag(field);
+    oracle->processDispatchTask({kx::InkItem::createStroke(nivu::Path()), stroke({a, c})});
+    EXPECT_EQ(probe.field.pendingStrokes().size(), 2);
+}
+
 TEST(SketchPrimitiveData, IsThatOfTheInkIfThatHasAny) {
     const Figure read = line(a, b), written = line(a, c);
     const kx::InkItem item = kx::InkItem::createLine(written, nivu::TimeStamp());
