@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <clocale>
+#include <cmath>
 #include <filesystem>
 #include <tuple>
 
@@ -36,13 +37,21 @@ ItfContents read(const nivu::String& path) {
     return readItfContents(lines, directoryOf(path));
 }
 
+/// The mean of a long flat stroke strays from it, by the rounding of its sum.
+nivu::Point middleOf(const InkItem& stroke) {
+    const nivu::Point mean = stroke.barycenter();
+    const nivu::Rect box = stroke.path().boundingRect();
+    return {std::fmin(std::fmax(mean.x(), box.getLeft()), box.getRight()),
+            std::fmin(std::fmax(mean.y(), box.getTop()), box.getBottom())};
+}
+
 /// The strokes whose middle lies in one of the boxes, all of them without a box, in the order of
 /// their times. Of equal times, later boxes and later strokes come first.
 nivu::List<InkItem> assignStrokes(const nivu::List<InkItem>& strokes,
                                   const std::vector<nivu::Rect>& boxes) {
     std::vector<std::tuple<nivu::TimeStamp, std::ptrdiff_t, int>> order;
     for (int i = 0; i < strokes.size(); ++i) {
-        const nivu::Point middle = strokes[i].barycenter();
+        const nivu::Point middle = middleOf(strokes[i]);
         const auto holder = std::ranges::find_if(
             boxes, [&middle](const nivu::Rect& box) { return box.contains(middle); });
         if (boxes.empty() || holder != boxes.end())

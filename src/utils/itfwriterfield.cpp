@@ -1,6 +1,7 @@
 #include "utils/itfwriterfield.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 #include "utils/itfnames.h"
@@ -149,7 +150,10 @@ nivu::Rect activeBoxOf(const InkField& field) {
 void writeCursiveInkField(ItfOutput& output, const InkField& field) {
     output.writeLine(ItfLine(itf::startInputUnit, itf::multiLineUnit));
     writeTypedText(output, field);
-    output.writeLine(ItfLine(itf::addActiveBox, activeBoxOf(field)));
+    // A box that is not finite would hold no stroke; a field without one gets them all.
+    const nivu::Rect box = activeBoxOf(field);
+    if (std::isfinite(box.getRight()) && std::isfinite(box.getBottom()))
+        output.writeLine(ItfLine(itf::addActiveBox, box));
     if (field.inkLayout().guidelineCount() != 0)
         writeSetGuideLines(output, field.inkLayout());
 }

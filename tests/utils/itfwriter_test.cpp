@@ -201,6 +201,9 @@ TEST(ItfWriter, GivesAFieldAnActiveBoxThatHoldsItsStrokes) {
         {support::stroke({{5.55f, 7.25f}})},
         {support::stroke({{0, 0}})},
         {support::stroke({{0, 0}}), support::stroke({{50, 50}, {60, 60}})},
+        {support::drawn({{0, 10000.6f}, {8000, 10000.6f}})},
+        {support::stroke({{NAN, 1}, {2, 3}}), support::stroke({{50, 50}, {60, 60}})},
+        {support::stroke({{1, 1}, {2, INFINITY}}), support::stroke({{50, 50}, {60, 60}})},
     };
     for (const nivu::List<InkItem>& strokes : cases) {
         InkField field;
