@@ -12,7 +12,7 @@ public class RandomCallsTest {
     private static final int LONGEST_PATH = 1000; // some operations compare all points with all
     /** Where a number is an amount of memory or work, a huge one is a wish and no fault. */
     private static final String AMOUNTS =
-            "repeated|createStringHolder|number|setGuidelines|native_add|add";
+            "repeated|createStringHolder|number|setGuidelines|native_add|add|path";
 
     private static final Class<?>[] classes = {
         Char.class, KxString.class, StringUtils.class, Point.class, Rect.class, Transform.class,
@@ -20,7 +20,9 @@ public class RandomCallsTest {
         InkItem.class, ItemRange.class, InkRange.class, Candidate.class, Segment.class,
         InkLayout.class, InkTag.class, InkField.class, ListInt.class, ListRect.class,
         ListIntegerRange.class, ListInkLocation.class, ListInkItem.class, ListItemRange.class,
-        ListSegment.class, ListInkField.class,
+        ListSegment.class, ListInkField.class, ListFloat.class, com.quentacore.Formatter.class,
+        Brush.class, ParameterizedBrush.class, Stroke.class, ArcPrimitive.class,
+        LinePrimitive.class, GeometryUserParams.class,
     };
     private static final int[] smallInts = {-1, 0, 0, 1, 1, 2, 2, 3, 4, 7, 9, 26, 100};
     private static final long[] hugeNumbers =
@@ -86,7 +88,7 @@ public class RandomCallsTest {
             return (char) random.nextInt(300);
         } else if (type == boolean.class) {
             return random.nextBoolean();
-        } else if (type == float.class || type == double.class) {
+        } else if (type == float.class || type == Float.class || type == double.class) {
             return floats[random.nextInt(floats.length)];
         } else if (type == String.class) {
             return texts[random.nextInt(texts.length)];

@@ -5,6 +5,8 @@
 #include <thread>
 
 #include "core/jnienv.h"
+#include "document/storable/primitives.h"
+#include "hwr/searchresult.h"
 #include "ink/inkrange.h"
 #include "support/collectedlog.h"
 #include "support/fakejava.h"
@@ -56,7 +58,10 @@ private:
             addWrapper<kx::InkRange>("com/quentacore/InkRange");
             addWrapper<kx::InkItem>("com/quentacore/InkItem");
             addWrapper<nivu::Transform>("com/quentacore/Transform");
+            addWrapper<nivu::LinePrimitive>("com/quentacore/LinePrimitive");
+            addWrapper<nivu::List<kx::SearchResult>>("a/Results");
             java.addClass("com/quentacore/InputMethod$Error");
+            java.addClass("com/quentacore/GeometryComponent");
         }
 
         /// Its objects are finalised at once.

@@ -170,6 +170,11 @@ void addReferenceFunctions(JNINativeInterface_& table) {
         const Call call(env, "IsSameObject");
         return static_cast<jboolean>(call.objectOf(a) == call.objectOf(b));
     };
+    table.IsInstanceOf = [](JNIEnv* env, jobject object, jclass type) {
+        const Call call(env, "IsInstanceOf");
+        return static_cast<jboolean>(call.objectOf(object)->className ==
+                                     call.objectOf(type)->className);
+    };
     table.NewGlobalRef = [](JNIEnv* env, jobject object) -> jobject {
         Call call(env, "NewGlobalRef");
         return call.newReference(call.objectOf(object), Kind::Global);
@@ -237,6 +242,10 @@ void addArrayFunctions(JNINativeInterface_& table) {
         array->bytes.resize(static_cast<size_t>(count));
         const jobject reference = call.newReference(array, Kind::Local);
         return static_cast<jbyteArray>(reference);
+    };
+    // A buffer is an array of its size; no byte passes through it.
+    table.NewDirectByteBuffer = [](JNIEnv* env, void*, jlong size) -> jobject {
+        return env->NewByteArray(static_cast<jsize>(size));
     };
     table.GetArrayLength = [](JNIEnv* env, jarray array) {
         return static_cast<jsize>(Call(env, "GetArrayLength").objectOf(array)->bytes.size());
@@ -320,6 +329,12 @@ void addMethodFunctions(JNINativeInterface_& table) {
     };
     table.CallVoidMethodV = [](JNIEnv* env, jobject self, jmethodID id, va_list arguments) {
         run(env, self, id, arguments);
+    };
+    table.CallIntMethodV = [](JNIEnv* env, jobject self, jmethodID id, va_list arguments) {
+        return run(env, self, id, arguments).i;
+    };
+    table.CallBooleanMethodV = [](JNIEnv* env, jobject self, jmethodID id, va_list arguments) {
+        return run(env, self, id, arguments).z;
     };
     table.CallObjectMethodV = [](JNIEnv* env, jobject self, jmethodID id, va_list arguments) {
         return returned(env, run(env, self, id, arguments).l);
