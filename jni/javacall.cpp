@@ -97,7 +97,9 @@ jmethodID JavaCall::optionalMethod(jobject object, const char* name, const char*
 }
 
 jmethodID JavaCall::handleConstructor(const JavaClass& type) {
-    return method(type.get(), "<init>", "(JZ)V");
+    if (!type.handleConstructor)
+        type.handleConstructor = method(type.get(), "<init>", "(JZ)V");
+    return type.handleConstructor;
 }
 
 std::string JavaCall::describe(jobject exception) {

@@ -60,8 +60,11 @@ public:
     jclass get() const { return kept; }
 
 private:
+    friend class JavaCall;
+
     const char* const name;
     std::atomic<jclass> kept{nullptr};
+    mutable std::atomic<jmethodID> handleConstructor{nullptr};
 };
 
 /// One callback into Java, with a frame for its local references. Never attaches a thread.

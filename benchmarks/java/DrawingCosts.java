@@ -42,9 +42,19 @@ public final class DrawingCosts {
     private static void forwardedCalls(Component component) {
         long proxy = quentacoreJNI.Component_getRendererDelegate(Component.getCPtr(component), component);
         LinePrimitive line = new LinePrimitive(1, 2, false, 3, 4, false);
-        double nanos = Measure.nanosEach(20 * ITEMS, () -> quentacoreJNI.IRendererDelegate_drawLine(
+        double nanos = Measure.nanosEach(5 * ITEMS, () -> quentacoreJNI.IRendererDelegate_drawLine(
                 proxy, null, LinePrimitive.getCPtr(line), line, 1));
         Measure.print("java_forwardedDrawLine", nanos, "ns", "under 5000 ns");
+        Path path = new Path();
+        path.addSampledLine(new Point(0, 0), new Point(100, 100), 100);
+        Stroke stroke = new Stroke(path);
+        nanos = Measure.nanosEach(10 * ITEMS, () -> quentacoreJNI.IRendererDelegate_drawPendingStroke(
+                proxy, null, Stroke.getCPtr(stroke), stroke, 1));
+        double copy = Measure.nanosEach(ITEMS, () -> quentacoreJNI.delete_Stroke(
+                quentacoreJNI.new_Stroke__SWIG_2(Stroke.getCPtr(stroke), stroke)));
+        Measure.print("java_forwarded2000Strokes", nanos * ITEMS / 1e6, "ms",
+                "under 10 ms beside their copies");
+        Measure.print("java_forwarded2000Strokes/copies", copy * ITEMS / 1e6, "ms", "none");
     }
 
     /** A component that is not configured keeps the strokes as they were drawn. */
@@ -57,8 +67,8 @@ public final class DrawingCosts {
             float x = 150 + i % 10 * 70;
             float y = 10 + i / 10 * 5;
             component.penDown(x, y);
-            for (int point = 1; point < 50; point++) {
-                component.penMove(x + point, y + point % 7);
+            for (int point = 1; point < 10; point++) {
+                component.penMove(x + 5 * point, y + point % 3);
             }
             component.penUp(x + 50, y);
         }

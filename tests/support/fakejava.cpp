@@ -302,9 +302,10 @@ jobject returned(JNIEnv* env, jobject result) {
 
 jmethodID findMethod(const Call& call, jclass type, const char* name, const char* signature) {
     const std::string wanted = call.objectOf(type)->className + '.' + name + signature;
-    for (KnownMethod& method : call.vm.methods)
-        if (method.name == wanted)
-            return reinterpret_cast<jmethodID>(&method);
+    // The last one added: a test may be repeated on one VM.
+    for (auto method = call.vm.methods.rbegin(); method != call.vm.methods.rend(); ++method)
+        if (method->name == wanted)
+            return reinterpret_cast<jmethodID>(&*method);
     call.thread.pendingException = "java/lang/NoSuchMethodError: " + wanted;
     return nullptr;
 }
