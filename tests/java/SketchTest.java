@@ -2,6 +2,8 @@ import static org.junit.Assert.*;
 
 import com.quentacore.*;
 import com.quentacore.GeometryComponent.*;
+import java.lang.ref.WeakReference;
+import java.nio.charset.StandardCharsets;
 import java.util.*;
 import java.util.concurrent.*;
 import org.junit.Test;
@@ -224,6 +226,41 @@ public class SketchTest {
         assertTrue(component.isSelected(id));
         component.delete();
         assertTrue(Collections.frequency(listener.heard, "update") >= 1);
+    }
+
+    @Test
+    public void anyLayerNameArrivesWhole() {
+        List<String> names = new ArrayList<>();
+        GeometryComponent component = new GeometryComponent();
+        component.setRendererDelegate(new ComponentRendererDelegate() {
+            @Override
+            public void beginLayerDraw(String name) {
+                names.add(name);
+            }
+        });
+        Handles.wrap(IRendererDelegate.class, proxyOf(component)).release(); // ends nothing
+        String name = "Ébène\0😀";
+        quentacoreJNI.IRendererDelegate_beginLayerDraw(proxyOf(component), null,
+                name.getBytes(StandardCharsets.UTF_8));
+        component.delete();
+        assertEquals(Arrays.asList(name), names);
+    }
+
+    private static long proxyOf(Component component) {
+        return quentacoreJNI.Component_getRendererDelegate(Component.getCPtr(component), component);
+    }
+
+    @Test
+    public void aListenerWithBothKindsOfProxyIsLetGoOfByBoth() {
+        GeometryUserParamsListener listener = new GeometryUserParamsListener();
+        new Archive().readInt(listener);
+        GeometryComponent component = new GeometryComponent();
+        component.penUpWithUserParams(null, listener, 0, 0);
+        component.delete();
+        listener.delete();
+        WeakReference<Object> deleted = new WeakReference<>(listener);
+        listener = null;
+        Garbage.assertCollected("the listener", deleted);
     }
 
     @Test
