@@ -129,4 +129,6 @@ TEST_F(Selections, HoldWhatWasThereAndStillIs) {
     EXPECT_EQ(tags, (Ids{line, arc, glyph}));
     probe.erase(all);
     EXPECT_EQ(probe.ids(), Ids{later});
+    call<&SelectionInterface::selectAll>(engine, all.get());
+    EXPECT_EQ(probe.idsOf(all), Ids{later}) << "all is what there is now";
 }

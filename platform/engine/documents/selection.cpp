@@ -63,14 +63,7 @@ void Selection::selectCircle(const _kxCircle* circle, int32_t how) {
 
 void Selection::selectAll() {
     const auto lock = view.lockToRead();
-    std::optional<Places> allowed = std::move(state->allowed);
-    if (!allowed) {
-        allowed.emplace();
-        for (const Entry* entry : view.content().entries())
-            allowed->push_back(entry->place);
-    }
-    *state = {};
-    state->allowed = std::move(allowed);
+    chooseAllOf(std::move(state->allowed));
 }
 
 void Selection::clear() {
@@ -83,11 +76,11 @@ void Selection::combine(Reference other, int32_t) {
     view.expectSame(partner.view);
     const auto lock = view.lockToRead();
     Places both;
-    if (!state->chosen)
-        both = partner.state->chosen.value_or(Places());
-    else if (const Places* others = partner.held())
-        std::set_intersection(others->begin(), others->end(), state->chosen->begin(),
-                              state->chosen->end(), std::back_inserter(both));
+    if (state->isNarrowed)
+        std::set_intersection(partner.state->chosen.begin(), partner.state->chosen.end(),
+                              state->chosen.begin(), state->chosen.end(), std::back_inserter(both));
+    else if (partner.state->isNarrowed)
+        both = partner.state->chosen;
     choose(std::move(both), selecting::replace);
 }
 
@@ -105,10 +98,8 @@ void Selection::restrictToLayer(Reference layerIterator, int32_t) {
     const LayerIterator& layer = objectOf<LayerIterator>(layerIterator);
     view.expectSame(layer.view);
     const auto lock = view.lockToRead();
-    *state = {};
-    state->allowed = layer.isAtEnd()
-                         ? Places()
-                         : inkOf(view.content().layers()[layer.current()], view.content());
+    chooseAllOf(layer.isAtEnd() ? Places()
+                                : inkOf(view.content().layers()[layer.current()], view.content()));
 }
 
 void Selection::selectLayoutItem(Reference itemIterator, int32_t how) {
@@ -132,10 +123,9 @@ const std::vector<EntryPointer>& Selection::entries() const {
     if (state->entriesRevision == view.content().revision())
         return state->entries;
     state->entries.clear();
-    if (const Places* places = held())
-        for (const Place place : *places)
-            if (EntryPointer entry = view.content().entryAt(place))
-                state->entries.push_back(std::move(entry));
+    for (const Place place : state->chosen)
+        if (EntryPointer entry = view.content().entryAt(place))
+            state->entries.push_back(std::move(entry));
     state->entriesRevision = view.content().revision();
     return state->entries;
 }
@@ -153,8 +143,14 @@ std::vector<Edit> Selection::deletion() const {
     return edits;
 }
 
-const Places* Selection::held() const {
-    return state->chosen ? &*state->chosen : state->allowed ? &*state->allowed : nullptr;
+void Selection::chooseAllOf(std::optional<Places> allowed) {
+    *state = {};
+    if (allowed)
+        state->chosen = *allowed;
+    else
+        for (const Entry* entry : view.content().entries())
+            state->chosen.push_back(entry->place);
+    state->allowed = std::move(allowed);
 }
 
 void Selection::choose(Places places, int32_t how) {
@@ -164,26 +160,27 @@ void Selection::choose(Places places, int32_t how) {
         std::erase_if(places, [&](Place place) { return !contains(*state->allowed, place); });
     if (how == selecting::replace)
         state->background.clear();
-    if (how == selecting::add && state->chosen) {
+    if (how == selecting::add && state->isNarrowed) {
         if (places.empty())
             return;
         Places both;
-        std::set_union(places.begin(), places.end(), state->chosen->begin(), state->chosen->end(),
+        std::set_union(places.begin(), places.end(), state->chosen.begin(), state->chosen.end(),
                        std::back_inserter(both));
         places = std::move(both);
     }
     state->chosen = std::move(places);
+    state->isNarrowed = true;
     state->entriesRevision.reset();
 }
 
 void Selection::select(const HitShape& shape, int32_t how) {
     const auto lock = view.lockToRead();
     const auto& onPage = view.content().entries();
-    const bool keepsChosen = how == selecting::add && state->chosen;
+    const bool keepsChosen = how == selecting::add && state->isNarrowed;
     Places hits;
     view.content().boxes().anyOverlapping(shape.bounds(), [&](size_t index) {
         const Entry& entry = *onPage[index];
-        if (!(keepsChosen && contains(*state->chosen, entry.place)) && shape.hits(*entry.item))
+        if (!(keepsChosen && contains(state->chosen, entry.place)) && shape.hits(*entry.item))
             hits.push_back(entry.place);
         return false;
     });

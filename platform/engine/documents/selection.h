@@ -41,14 +41,14 @@ private:
     /// Guarded by the document's mutex.
     struct State {
         std::optional<Places> allowed;  ///< what can be chosen; none: everything
-        std::optional<Places> chosen;   ///< none: untouched, and holding what is allowed
+        Places chosen;
+        bool isNarrowed = false;  ///< by more than taking all that is allowed
         std::vector<PlacedLayoutItem> background;
         std::vector<EntryPointer> entries;
         std::optional<uint64_t> entriesRevision;  ///< of the page's content
     };
 
-    /// Null when it is as it was made.
-    const Places* held() const;
+    void chooseAllOf(std::optional<Places> allowed);
     void choose(Places places, int32_t how);
     void select(const HitShape& shape, int32_t how);
 
