@@ -158,6 +158,14 @@ void DocumentProxy::forgetFailure(const String& path) {
         std::erase(registry.entries, entry);
 }
 
+void DocumentProxy::forgetIfUnused(const String& path) {
+    Registry& registry = Registry::instance();
+    SharedPtr<DocumentProxy> entry;
+    const std::lock_guard lock(registry.mutex);
+    if (!registry.users.contains(path.string()))
+        entry = registry.take(path);
+}
+
 void DocumentProxy::retireEntry(const String& path) {
     if (const auto entry = takeEntry(path))
         call<&DocumentInterface::close>(entry->engine, entry->document.get(), ignoreCompletion,

@@ -47,6 +47,8 @@ public:
     static void removeEntryForFilePath(const String& path);
     /// Drops an entry that holds nothing, so that its file is tried again.
     static void forgetFailure(const String& path);
+    /// Drops the entry unless a handle or page of the path lives.
+    static void forgetIfUnused(const String& path);
     /// For a file that another document was saved over: drops the entry and closes its document,
     /// whose pages could still save it.
     static void retireEntry(const String& path);

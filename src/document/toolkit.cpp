@@ -47,14 +47,15 @@ public:
         return exists && isSet;
     }
 
-    List<String> getFilePaths() {
-        foundPaths.clear();
+    /// The list is the call's own: a listener may ask for one while this call waits for the saves.
+    List<String> getFilePaths() const {
+        List<String> foundPaths;
         logLine() << "getFilePaths()";
         constexpr _kxFileSearchOptions options = {{1, 100, 1}, {1, 0, 1, 1}};
         const _kxString name = argument(originDirectory);
         const ListenerListBase::Waiting waiting;
         call<&FileSystemInterface::find>(engine, fileSystem.get(), &name, nullptr, &options,
-                                         findCallback, this);
+                                         findCallback, &foundPaths);
         for (const String& path : foundPaths)
             logLine() << "....." << path;
         return foundPaths;
@@ -64,7 +65,7 @@ public:
 
 private:
     static int32_t findCallback(const void* path, void* user) {
-        static_cast<KBVToolkitPrivate*>(user)->foundPaths.append(static_cast<const char*>(path));
+        static_cast<List<String>*>(user)->append(static_cast<const char*>(path));
         return 0;
     }
 
@@ -84,7 +85,6 @@ private:
         logLine() << "documentPathChanged :" << path << success;
     }
 
-    List<String> foundPaths;
     const Reference engine;
     const Object fileSystem;
 };
@@ -122,7 +122,11 @@ bool KBVToolkit::deleteDocumentAtPath(const String& path) {
 }
 
 bool KBVToolkit::moveFileFromPathToPath(const String& from, const String& to) {
-    return DocumentProxy::hasFile(from) && moveDocumentToPath(Document(from), to);
+    if (!DocumentProxy::hasFile(from) || !moveDocumentToPath(Document(from), to))
+        return false;
+    // Or it would stand in for the next file at that path, whose move would then delete it unread.
+    DocumentProxy::forgetIfUnused(from);
+    return true;
 }
 
 bool KBVToolkit::moveDocumentToPath(Document document, const String& path) {

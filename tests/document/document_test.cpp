@@ -147,6 +147,40 @@ TEST_F(Documents, TheTemporaryCopyIsNoSave) {
     EXPECT_FALSE(without.saveToTemp(false));
 }
 
+TEST_F(Documents, SavesToTempThatPileUpShareOneWriteAndItsOutcome) {
+    Document document(path("a"));
+    DocumentNotes notes;
+    int writes = 0;
+    notes.afterEach = [&] {
+        for (const std::string& name : filesIn("temp")) {
+            fs::rename(folder / "temp" / name, folder / "copy");
+            ++writes;
+        }
+    };
+    document.addListener(&notes);
+    const auto pileUp = [&] {
+        for (int i = 0; i < 3; ++i)
+            EXPECT_TRUE(document.setWidth(document.width() + 1) && document.saveToTemp(true));
+        fs::remove_all(folder / "temp");
+    };
+    {
+        const HeldWorker held;
+        pileUp();
+        fs::create_directory(folder / "temp");
+    }
+    EXPECT_EQ(loaded("copy").width(), 213);
+    EXPECT_EQ(notes.take(), Texts(3, "temp 1"));
+    EXPECT_EQ(writes, 1);
+
+    notes.afterEach = nullptr;
+    {
+        const HeldWorker held;
+        pileUp();
+    }
+    finishSaves();
+    EXPECT_EQ(notes.take(), Texts(3, "temp 0"));
+}
+
 TEST_F(Documents, TheDocumentWithoutAPathCanOnlyBeSavedUnderOne) {
     Document document;
     DocumentNotes notes;
@@ -301,6 +335,16 @@ TEST_F(Documents, TheToolkitListsMovesAndDeletesTheDocumentsOfAFolder) {
                  toolkit.deleteDocumentAtPath(path("temp/deeper")));
     EXPECT_EQ(toolkit.getFilePaths(), List<String>{path("c")});
     EXPECT_EQ(Document(path("c")).numberOfPages(), 1);
+}
+
+TEST_F(Documents, FilesThatArriveUnderOneNameAreEachMovedAsTheyAre) {
+    for (const int pages : {1, 2}) {
+        const std::string name = std::to_string(pages);
+        withPages("original" + name, pages).save(false);
+        fs::copy_file(folder / ("original" + name), folder / "download");
+        EXPECT_TRUE(KBVToolkit().moveFileFromPathToPath(path("download"), path(name)));
+        EXPECT_EQ(loaded(name).numberOfPages(), pages);
+    }
 }
 
 TEST_F(Documents, RemovingAnUnknownListenerIsLogged) {

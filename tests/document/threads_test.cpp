@@ -176,3 +176,38 @@ TEST_F(DocumentThreads, AListenerThatWaitsForASaveMayRemoveItselfInItsCompletion
     document.addPage();
     EXPECT_EQ(notes.take(), (Texts{"pages 1 1", "saved 1"}));
 }
+
+TEST_F(DocumentThreads, TheListenerOfASaveGetsThePageOnlyWhileItsHolderWaitsForIt) {
+    Document document = withPages("a");
+    PageProbe probe(document.page(0));
+    DocumentNotes notes;
+    int turns = 0;  // guarded by the page's lock
+    notes.afterEach = [&] {
+        const PageMutex outer(probe.page), inner(probe.page);
+        ++turns;
+    };
+    document.addListener(&notes);
+    const std::function<void()> waits[] = {[&] { document.save(false); }, [&] { loaded("a"); },
+                                           finishSaves};
+    for (const auto& wait : waits) {
+        const PageMutex lock(probe.page);
+        turns = 0;
+        document.save(true);
+        while (notes.take().empty())
+            std::this_thread::yield();
+        EXPECT_EQ(turns, 0);
+        wait();
+        EXPECT_EQ(turns, 1 + static_cast<int>(notes.take().size()));
+    }
+}
+
+TEST_F(DocumentThreads, AListenerMayListTheFolderWhileAListingWaitsForIt) {
+    KBVToolkit toolkit;
+    toolkit.setOriginDirectory(folder.string());
+    Document document = withPages("a");
+    DocumentNotes notes;
+    notes.afterEach = [&] { EXPECT_EQ(toolkit.getFilePaths().size(), 1); };
+    document.addListener(&notes);
+    document.save(true);
+    EXPECT_EQ(toolkit.getFilePaths(), List<String>{path("a")});
+}

@@ -37,8 +37,11 @@ void CommandQueue::waitFor(Ticket ticket) {
             runNext(lock);
         return;
     }
+    awaited[std::this_thread::get_id()] = ticket;
+    pageLocksChanged.notify_all();
     changed.wait(
         lock, [&] { return !isWaiting(ticket) && (running.empty() || running.front() > ticket); });
+    awaited.erase(std::this_thread::get_id());
 }
 
 void CommandQueue::waitForAll() {
@@ -89,6 +92,12 @@ void CommandQueue::runNext(std::unique_lock<std::mutex>& lock) {
     lock.lock();
     running.pop_back();
     changed.notify_all();
+}
+
+bool CommandQueue::waitsForThisCommand(std::thread::id thread) const {
+    const auto found = awaited.find(thread);
+    return std::this_thread::get_id() == workerId && !running.empty() && found != awaited.end() &&
+           found->second >= running.front();
 }
 
 }  // namespace kelantor

@@ -3,6 +3,7 @@
 #include <condition_variable>
 #include <deque>
 #include <functional>
+#include <map>
 #include <mutex>
 #include <thread>
 #include <vector>
@@ -29,6 +30,8 @@ public:
     void finish();
 
 private:
+    friend class PageLock;
+
     struct Job {
         Ticket ticket;
         std::function<void()> command;
@@ -39,12 +42,16 @@ private:
     bool isWaiting(Ticket ticket) const {
         return !waiting.empty() && waiting.front().ticket <= ticket;
     }
+    /// Whether the caller is inside a command before whose end that thread can't go on.
+    bool waitsForThisCommand(std::thread::id thread) const;
 
     Engine& engine;
-    std::mutex mutex;  ///< guards all below; taken after a document's
+    std::mutex mutex;  ///< guards all below, and the page locks; taken after a document's
     std::condition_variable changed;
+    std::condition_variable pageLocksChanged;
     std::deque<Job> waiting;
-    std::vector<Ticket> running;  ///< the outermost first
+    std::vector<Ticket> running;                ///< the outermost first
+    std::map<std::thread::id, Ticket> awaited;  ///< by the threads that are in `waitFor`
     Ticket lastTicket = 0;
     bool isFinishing = false;
     std::thread worker;

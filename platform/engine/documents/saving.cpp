@@ -22,6 +22,20 @@ void post(DocumentState& document, Command command, Completion done, Work work) 
         });
 }
 
+/// The first of its commands writes; the others end as that one did.
+void writeOnce(DocumentState& document, TempSave& save) {
+    if (!save.succeeded.has_value()) {
+        auto lock = document.lockToRead();
+        document.queuedTempSave.reset();
+        lock.unlock();
+        save.succeeded = false;
+        replaceFile(save.path, encodeDocument(save.image), NewFile::ownerOnly);
+        save.succeeded = true;
+    }
+    if (!*save.succeeded)
+        throw Failure{error::ioFailure};
+}
+
 }  // namespace
 
 Completion::Completion(Object* object, kxCompletionCallback* callback, void* user)
@@ -49,10 +63,13 @@ void postSaveToTemp(const DocumentPointer& document, Completion done) {
     if (document->tempDirectory.empty())
         return post(*document, Command::saveToTemp, std::move(done),
                     [] { throw Failure{error::noSuchFile}; });
+    auto save = document->queuedTempSave.lock();
+    if (!save)
+        document->queuedTempSave = save = std::make_shared<TempSave>();
+    save->image = document->image();
+    save->path = tempCopyPath(document->tempDirectory, document->path);
     post(*document, Command::saveToTemp, std::move(done),
-         [path = tempCopyPath(document->tempDirectory, document->path), image = document->image()] {
-             replaceFile(path, encodeDocument(image), NewFile::ownerOnly);
-         });
+         [document, save] { writeOnce(*document, *save); });
 }
 
 void postClose(const DocumentPointer& document, Completion done) {

@@ -25,7 +25,8 @@ using DocumentPointer = std::shared_ptr<DocumentState>;
 /// A save, or a save as; fails on the empty path.
 void postSave(const DocumentPointer& document, _kxDocumentAsyncCommand command, std::string path,
               Completion done);
-/// Without a temporary directory it is accepted, and does not succeed.
+/// Without a temporary directory it is accepted, and does not succeed. Those that pile up, as
+/// under a run of undos, share one write, of the document as the last of them saw it.
 void postSaveToTemp(const DocumentPointer& document, Completion done);
 /// The temporary copy goes too.
 void postClose(const DocumentPointer& document, Completion done);

@@ -28,27 +28,6 @@ private:
 
 }  // namespace
 
-void PageLock::lock() {
-    std::unique_lock guard(mutex);
-    if (holder != std::this_thread::get_id()) {
-        const uint64_t number = nextNumber++;
-        turnChanged.wait(guard, [&] { return turn == number; });
-        holder = std::this_thread::get_id();
-    }
-    ++depth;
-}
-
-void PageLock::unlock() {
-    const std::lock_guard guard(mutex);
-    if (holder != std::this_thread::get_id())
-        throw Failure{error::notAllowedFromThisThread};
-    if (--depth > 0)
-        return;
-    holder = {};
-    ++turn;
-    turnChanged.notify_all();
-}
-
 DocumentState::Lock DocumentState::lockToChange() {
     Lock lock(mutex);
     if (isClosed)

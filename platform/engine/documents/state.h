@@ -3,24 +3,11 @@
 #include "documents/commands.h"
 #include "documents/history.h"
 #include "documents/inklisteners.h"
+#include "documents/pagelock.h"
 
 /// What an open document is. The objects that callers get (document, page, ink, layout, selection)
 /// are views of it, made when they are asked for; it lives as long as any of them.
 namespace kelantor {
-
-/// The lock that callers take on a page. The store itself never does. First come, first served.
-class PageLock {
-public:
-    void lock();
-    void unlock();
-
-private:
-    std::mutex mutex;
-    std::condition_variable turnChanged;
-    uint64_t nextNumber = 0, turn = 0;
-    std::thread::id holder;
-    int depth = 0;
-};
 
 struct PageState {
     // Guarded by the document's mutex.
@@ -48,6 +35,13 @@ struct DocumentImage {
     std::vector<Page> pages;
 };
 
+/// One write of a temporary copy, for all the commands that came before the worker got to it.
+struct TempSave {
+    std::string path;
+    DocumentImage image;
+    std::optional<bool> succeeded;  ///< none until it was tried
+};
+
 struct DocumentState {
     using Lock = std::unique_lock<std::mutex>;
 
@@ -70,6 +64,7 @@ struct DocumentState {
     uint64_t changes = 0;  ///< those that the content of no page counts
     uint64_t savedRevision = 0;
     CommandQueue::Ticket lastCommand = 0;
+    std::weak_ptr<TempSave> queuedTempSave;  ///< until its write begins
     bool isClosed = false;
 };
 

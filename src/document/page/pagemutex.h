@@ -6,7 +6,8 @@
 namespace nivu {
 
 /// Holds the lock of a page for a scope. There is one lock for all handles of the page; it lets its
-/// holder in again. Saving does not need it.
+/// holder in again, and the listener of a save for which the holder is waiting. Saving does not
+/// need it. Its holder must not remove a listener that takes it: the removal waits for the call.
 class PageMutex : private PagePrivateAccessor {
 public:
     explicit PageMutex(const Page& page);
