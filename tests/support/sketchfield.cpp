@@ -137,7 +137,7 @@ Figures polygon(const std::vector<Point>& corners) {
 
 Segment primitiveSegment(const Figure& figure, const InkRange& ink) {
     Candidate primitive;
-    primitive.setType(std::dynamic_pointer_cast<kx::DotData>(figure)    ? Candidate::Dot
+    primitive.setType(std::dynamic_pointer_cast<kx::DotData>(figure)   ? Candidate::Dot
                       : std::dynamic_pointer_cast<kx::ArcData>(figure) ? Candidate::Arc
                                                                        : Candidate::Line);
     primitive.setTypeParams(figure);

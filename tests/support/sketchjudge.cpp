@@ -21,10 +21,10 @@ using kx::LineData;
 using kx::pointDistance;
 using kx::Segment;
 
-constexpr const char* typeNames[] = {
-    "junction", "connection",  "center",        "horizontal", "vertical",    "attraction",
-    "parallel", "right angle", "equal lengths", "length",     "equal radii", "equal angles",
-    "angle",    "equal parts"};
+constexpr const char* typeNames[] = {"junction",      "connection", "center",      "horizontal",
+                                     "vertical",      "attraction", "parallel",    "right angle",
+                                     "equal lengths", "length",     "equal radii", "equal angles",
+                                     "angle",         "equal parts"};
 
 template <class Data>
 const Data* recordOf(const Segment& segment) {
@@ -90,7 +90,8 @@ struct Whole {
     float kink() const {
         float widest = 0;
         for (const Point& point : curve ? std::vector<Point>() : points)
-            widest = std::max(widest, pointDistance(point, kx::nearestPointOfLine(point, from, to)));
+            widest =
+                std::max(widest, pointDistance(point, kx::nearestPointOfLine(point, from, to)));
         return widest;
     }
     /// Other figures are cut where something meets them; an ellipse is not.
