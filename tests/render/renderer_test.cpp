@@ -205,6 +205,7 @@ TEST(RenderWorker, LeavesOutWhatTheEngineFailsToGive) {
 }
 
 TEST(RendererThreads, AnImpatientPersonLeavesNothingBehind) {
+    (void)support::SquarePage();  // from the first document on, the engine's file system is kept
     Document::flushProxy();
     const int objectsBefore = EngineFactory::getUserObjCount();
     support::FakeJava java;
