@@ -165,8 +165,8 @@ public class SketchTest {
         assertEquals(drawn, ends(restored));
         assertEquals(Color.getOrange(), restored.lineBrushes.get(0).color());
         assertTrue(second.undo());
-        Sketch.draw(second, farLine);
         canvas.awaitLines(2);
+        Sketch.draw(second, farLine);
         canvas.awaitLines(3);
         second.delete();
     }
