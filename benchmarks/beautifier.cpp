@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "sketchpages.h"
-#include "support/sketchjudge.h"
+#include "support/sketch/sketchjudge.h"
 
 using namespace support::sketch;
 using kx::ConstraintData;

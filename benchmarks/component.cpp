@@ -5,8 +5,8 @@
 
 #include "component/geometry/savedstate.h"
 #include "im/sketch/parameters/geometryuserparams.h"
-#include "support/geometrydesk.h"
-#include "support/sketchfield.h"
+#include "support/sketch/geometrydesk.h"
+#include "support/sketch/sketchfield.h"
 
 using geometry::GeometryComponent;
 using kx::ConstraintData;

@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "support/bridgeddrawing.h"
+#include "support/sketch/bridgeddrawing.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 
 #include "document/storable/primitives.h"
 #include "document/toolkit.h"
-#include "support/pagewriting.h"
+#include "support/page/pagewriting.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include "render/rendererdelegate.h"
 #include "render/renderworker.h"
-#include "support/drawingdesk.h"
+#include "support/page/drawingdesk.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "sketchpages.h"
-#include "support/livesketch.h"
+#include "support/sketch/livesketch.h"
 
 using namespace support;
 

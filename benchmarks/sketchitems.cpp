@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "im/sketch/constraints/constraint.h"
-#include "support/figures.h"
+#include "support/sketch/figures.h"
 
 namespace {
 

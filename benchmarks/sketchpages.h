@@ -1,6 +1,6 @@
 #pragma once
 
-#include "support/sketchfield.h"
+#include "support/sketch/sketchfield.h"
 
 namespace support::sketch {
 

@@ -8,8 +8,8 @@
 #include "document/page/pagemutex.h"
 #include "render/pagerenderer.h"
 #include "render/tools/pageinputdispatcher.h"
+#include "support/page/svgdelegate.h"
 #include "support/pen.h"
-#include "support/svgdelegate.h"
 
 namespace {
 

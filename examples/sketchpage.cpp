@@ -7,8 +7,8 @@
 
 #include "component/geometry/geometrycomponentlistener.h"
 #include "document/document.h"
-#include "support/sketchpen.h"
-#include "support/svgdelegate.h"
+#include "support/page/svgdelegate.h"
+#include "support/sketch/sketchpen.h"
 #include "utils/archive.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "component/componentprivate.h"
 #include "component/geometry/geometrycomponentprivate.h"
 #include "component/geometrytest.h"
-#include "support/livesketch.h"
+#include "support/sketch/livesketch.h"
 #include "utils/archive.h"
 
 using Error = kx::InputMethod::Error;

@@ -5,8 +5,8 @@
 #include <gtest/gtest.h>
 
 #include "im/sketch/items/planegeometry.h"
-#include "support/geometrydesk.h"
-#include "support/sketchjudge.h"
+#include "support/sketch/geometrydesk.h"
+#include "support/sketch/sketchjudge.h"
 
 using geometry::GeometryComponent;
 using nivu::Point;

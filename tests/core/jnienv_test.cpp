@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "gtest/gtest.h"
-#include "support/fakejava.h"
+#include "support/java/fakejava.h"
 
 using kx::utils::LocalRefHelper;
 using kx::utils::QuentaCoreClassPool;

@@ -12,7 +12,7 @@
 #include "document/document.h"
 #include "document/toolkit.h"
 #include "hwr/documentengine.h"
-#include "support/pagewriting.h"
+#include "support/page/pagewriting.h"
 
 using Texts = std::vector<std::string>;
 using Ids = std::vector<long>;

@@ -7,8 +7,8 @@
 
 #include "core/jnienv.h"
 #include "support/collectedlog.h"
-#include "support/fakejava.h"
-#include "support/userparamsregistry.h"
+#include "support/java/fakejava.h"
+#include "support/java/userparamsregistry.h"
 
 using kx::JniInkItemUserParams;
 using support::CollectedLog;

@@ -9,8 +9,8 @@
 #include "hwr/searchresult.h"
 #include "ink/inkrange.h"
 #include "support/collectedlog.h"
-#include "support/fakejava.h"
-#include "support/userparamsregistry.h"
+#include "support/java/fakejava.h"
+#include "support/java/userparamsregistry.h"
 
 /// A fake VM with the classes that proxies make objects of, and the test's thread attached to it.
 ///

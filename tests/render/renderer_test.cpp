@@ -9,9 +9,9 @@
 #include "document/storable/stroke.h"
 #include "render/rendererdelegate.h"
 #include "render/renderworker.h"
-#include "support/drawingdesk.h"
 #include "support/enginehook.h"
-#include "support/fakejava.h"
+#include "support/java/fakejava.h"
+#include "support/page/drawingdesk.h"
 
 using namespace nivu;
 using support::DrawingDesk;

@@ -7,8 +7,8 @@
 #include "document/storable/primitives.h"
 #include "document/storable/stroke.h"
 #include "hwr/documentengine.h"
-#include "support/drawingdesk.h"
-#include "support/svgdelegate.h"
+#include "support/page/drawingdesk.h"
+#include "support/page/svgdelegate.h"
 
 using namespace nivu;
 using support::DrawnItem;

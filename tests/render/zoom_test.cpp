@@ -5,8 +5,8 @@
 #include <cmath>
 #include <functional>
 
-#include "support/drawingdesk.h"
-#include "support/svgdelegate.h"
+#include "support/page/drawingdesk.h"
+#include "support/page/svgdelegate.h"
 
 using namespace nivu;
 using support::DrawingDesk;

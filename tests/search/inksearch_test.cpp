@@ -10,8 +10,8 @@
 
 #include "hwr/enginecalls.h"
 #include "support/collectedlog.h"
-#include "support/fakejava.h"
 #include "support/inkbuilders.h"
+#include "support/java/fakejava.h"
 #include "support/memory.h"
 #include "support/recognizertest.h"
 

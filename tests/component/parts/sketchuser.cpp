@@ -6,7 +6,7 @@
 #include <fstream>
 #include <sstream>
 
-#include "support/geometrydesk.h"
+#include "support/sketch/geometrydesk.h"
 
 using geometry::GeometryComponent;
 

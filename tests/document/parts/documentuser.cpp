@@ -7,7 +7,7 @@
 #include "document/json.h"
 #include "document/page/pagemutex.h"
 #include "document/toolkit.h"
-#include "support/pagewriting.h"
+#include "support/page/pagewriting.h"
 
 using namespace nivu;
 

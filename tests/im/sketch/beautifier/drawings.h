@@ -5,8 +5,8 @@
 #include <gtest/gtest.h>
 
 #include "im/sketch/items/planegeometry.h"
-#include "support/sketchfield.h"
-#include "support/sketchjudge.h"
+#include "support/sketch/sketchfield.h"
+#include "support/sketch/sketchjudge.h"
 
 namespace support::sketch {
 

@@ -3,8 +3,8 @@
 #include <random>
 
 #include "im/sketch/items/planegeometry.h"
-#include "support/sketchfield.h"
-#include "support/sketchjudge.h"
+#include "support/sketch/sketchfield.h"
+#include "support/sketch/sketchjudge.h"
 
 namespace support::sketch {
 

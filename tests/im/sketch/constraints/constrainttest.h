@@ -5,7 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "im/sketch/constraints/measures.h"
-#include "support/bridgeddrawing.h"
+#include "support/sketch/bridgeddrawing.h"
 
 namespace constrainttest {
 

@@ -6,10 +6,10 @@
 
 #include "im/sketch/items/planegeometry.h"
 #include "support/inkbuilders.h"
-#include "support/livesketch.h"
 #include "support/recognizertest.h"
-#include "support/sketchfield.h"
-#include "support/sketchjudge.h"
+#include "support/sketch/livesketch.h"
+#include "support/sketch/sketchfield.h"
+#include "support/sketch/sketchjudge.h"
 
 namespace support::sketch {
 

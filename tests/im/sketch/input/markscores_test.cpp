@@ -4,7 +4,7 @@
 
 #include "im/sketch/input/pathcoverage.h"
 #include "support/inkbuilders.h"
-#include "support/sketchfield.h"
+#include "support/sketch/sketchfield.h"
 
 using namespace support::sketch;
 using kx::EditFeatures;

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "support/collectedlog.h"
-#include "support/figures.h"
+#include "support/sketch/figures.h"
 
 namespace kx {
 namespace {

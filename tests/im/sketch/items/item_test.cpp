@@ -2,7 +2,7 @@
 
 #include "im/sketch/constraints/constraint.h"
 #include "support/collectedlog.h"
-#include "support/figures.h"
+#include "support/sketch/figures.h"
 
 namespace kx {
 namespace {

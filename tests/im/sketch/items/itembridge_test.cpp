@@ -8,7 +8,7 @@
 #include "ink/tree/segment.h"
 #include "support/allocations.h"
 #include "support/collectedlog.h"
-#include "support/figures.h"
+#include "support/sketch/figures.h"
 
 namespace kx {
 namespace {

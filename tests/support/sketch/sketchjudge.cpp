@@ -1,4 +1,4 @@
-#include "support/sketchjudge.h"
+#include "support/sketch/sketchjudge.h"
 
 #include <algorithm>
 #include <functional>
@@ -6,7 +6,7 @@
 
 #include "core/log.h"
 #include "im/sketch/items/planegeometry.h"
-#include "support/sketchfield.h"
+#include "support/sketch/sketchfield.h"
 
 namespace support::sketch {
 namespace {

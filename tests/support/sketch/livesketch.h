@@ -5,7 +5,7 @@
 
 #include "im/sketch/input/sketchinputmethod.h"
 #include "support/scriptedinputmethod.h"
-#include "support/sketchpen.h"
+#include "support/sketch/sketchpen.h"
 
 namespace support {
 

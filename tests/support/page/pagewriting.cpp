@@ -1,4 +1,4 @@
-#include "support/pagewriting.h"
+#include "support/page/pagewriting.h"
 
 #include <bit>
 #include <sstream>

@@ -1,4 +1,4 @@
-#include "support/fakejava.h"
+#include "support/java/fakejava.h"
 
 #include <gtest/gtest.h>
 

@@ -3,7 +3,7 @@
 #include <initializer_list>
 
 #include "im/sketch/constraints/constraint.h"
-#include "support/figures.h"
+#include "support/sketch/figures.h"
 
 namespace support {
 

@@ -1,4 +1,4 @@
-#include "support/sketchpen.h"
+#include "support/sketch/sketchpen.h"
 
 #include "core/path.h"
 #include "im/sketch/items/planegeometry.h"

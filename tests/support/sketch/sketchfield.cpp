@@ -1,4 +1,4 @@
-#include "support/sketchfield.h"
+#include "support/sketch/sketchfield.h"
 
 #include "im/sketch/items/planegeometry.h"
 

@@ -1,4 +1,4 @@
-#include "support/geometrydesk.h"
+#include "support/sketch/geometrydesk.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +7,7 @@
 #include "component/geometry/geometrycomponentprivate.h"
 #include "component/geometry/savedstate.h"
 #include "im/sketch/items/planegeometry.h"
-#include "support/livesketch.h"
+#include "support/sketch/livesketch.h"
 
 namespace support {
 

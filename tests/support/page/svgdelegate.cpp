@@ -1,4 +1,4 @@
-#include "support/svgdelegate.h"
+#include "support/page/svgdelegate.h"
 
 #include <algorithm>
 #include <bit>

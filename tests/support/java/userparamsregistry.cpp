@@ -1,4 +1,4 @@
-#include "support/userparamsregistry.h"
+#include "support/java/userparamsregistry.h"
 
 #include "core/jnienv.h"
 

@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "component/geometry/geometrycomponentlistener.h"
-#include "support/drawingdesk.h"
-#include "support/sketchpen.h"
-#include "support/svgdelegate.h"
+#include "support/page/drawingdesk.h"
+#include "support/page/svgdelegate.h"
+#include "support/sketch/sketchpen.h"
 
 namespace support {
 

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "support/fakejava.h"
+#include "support/java/fakejava.h"
 
 namespace support {
 

@@ -1,4 +1,4 @@
-#include "support/bridgeddrawing.h"
+#include "support/sketch/bridgeddrawing.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "support/drawingdesk.h"
+#include "support/page/drawingdesk.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>

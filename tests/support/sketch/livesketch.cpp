@@ -1,4 +1,4 @@
-#include "support/livesketch.h"
+#include "support/sketch/livesketch.h"
 
 #include "ink/beautification/formatter.h"
 #include "support/inkbuilders.h"
