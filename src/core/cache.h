@@ -4,6 +4,8 @@
 #include <mutex>
 #include <utility>
 
+// Values that are computed on first reading and shared between threads.
+
 namespace nivu {
 
 /// One of a fixed set of mutexes, chosen by address. Held only to publish a cached value; no

@@ -4,6 +4,8 @@
 
 #include "core/unicodedatabase.h"
 
+// One Unicode character, the classes that it belongs to, and its decoding from UTF-8.
+
 namespace nivu {
 
 /// One step of the UTF-8 decoder: takes the next byte into state and code point and returns the

@@ -3,6 +3,8 @@
 #include <cstddef>
 #include <cstdint>
 
+// What the hash codes of all values are made of.
+
 namespace nivu {
 
 /// 64-bit FNV-1a over the bytes.

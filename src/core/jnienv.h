@@ -6,6 +6,8 @@
 
 #include "core/map.h"
 
+// Reaching the Java VM from any thread: environments, local references and known classes.
+
 /// The Java VM of the process, null until the load hook stores it.
 extern JavaVM* javaVM;
 

@@ -27,14 +27,14 @@ std::atomic<std::int64_t>& timeRef() {
 // Time counts from the loading of the library, not from the first record.
 [[maybe_unused]] const auto& timeRefAtLoad = timeRef();
 
-struct SerializationPath {
+struct Serialization {
     std::mutex mutex;
-    String path;
+    String serializationFilePath;
 };
 
 /// Never destroyed: workers may still ask at exit.
-SerializationPath& serialization() {
-    static auto* shared = new SerializationPath;
+Serialization& serialization() {
+    static auto* shared = new Serialization;
     return *shared;
 }
 
@@ -145,7 +145,7 @@ std::int64_t Log::elapsed(const TimeStamp& stamp) {
 
 void Log::enableSerialization(const String& path) {
     std::lock_guard<std::mutex> lock(serialization().mutex);
-    serialization().path = path;
+    serialization().serializationFilePath = path;
 }
 
 void Log::disableSerialization() {
@@ -158,7 +158,7 @@ bool Log::serializationEnabled() {
 
 String Log::getSerializationFilePath() {
     std::lock_guard<std::mutex> lock(serialization().mutex);
-    return serialization().path;
+    return serialization().serializationFilePath;
 }
 
 void Log::trace(const char* format, va_list arguments) {

@@ -11,6 +11,8 @@
 
 #include "core/flags.h"
 
+// The debug log, filtered by type, and the text forms of the core's values in it.
+
 namespace nivu {
 
 class Char;

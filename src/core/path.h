@@ -7,6 +7,8 @@
 #include "core/list.h"
 #include "core/rect.h"
 
+// Polylines: the points of every stroke and shape, and their geometry.
+
 namespace nivu {
 
 struct PathData {

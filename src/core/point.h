@@ -4,6 +4,8 @@
 
 #include "core/hash.h"
 
+// Points of the plane, and the arithmetic of floats that they need.
+
 namespace nivu {
 
 namespace geom {

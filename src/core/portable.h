@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <string>
 
+// What the platform supplies: its log and its clocks.
+
 /// Writes one entry to the platform log, whatever its length, and returns that length.
 int jf_printf(const char* format, ...) __attribute__((format(printf, 1, 2)));
 int jf_vprintf(const char* format, va_list arguments);

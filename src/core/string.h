@@ -7,6 +7,8 @@
 #include "core/copyonwrite.h"
 #include "core/list.h"
 
+// Text in UTF-8, counted in code points; copies share their bytes.
+
 namespace nivu {
 
 struct StringData {

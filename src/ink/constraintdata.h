@@ -7,6 +7,8 @@
 
 #include "ink/inkrange.h"
 
+// The record that a constraint of a sketch travels in.
+
 namespace kx {
 
 /// The part of a constraint's record that `ConstraintData::backup` keeps.

@@ -2,6 +2,8 @@
 
 #include "ink/itemrange.h"
 
+// Selections of ink, and their set algebra.
+
 namespace kx {
 
 struct InkRangeData {

@@ -91,10 +91,10 @@ nivu::SharedPtr<nivu::Data> LineData::shared() const {
 
 nivu::Path LineData::toPath(float step) const {
     nivu::Path path;
-    if (firstArrowHead)
+    if (p1ArrowHead)
         path.addArrowHead(firstEnd, secondEnd);
     path.addSampledLine(firstEnd, secondEnd, step);
-    if (secondArrowHead)
+    if (p2ArrowHead)
         path.addArrowHead(secondEnd, firstEnd);
     return path;
 }
@@ -113,10 +113,10 @@ nivu::SharedPtr<nivu::Data> ArcData::shared() const {
 
 nivu::Path ArcData::toPath(float step) const {
     nivu::Path path;
-    if (arrowHeadFirst)
+    if (firstArrowHead)
         path.addArrowHead(arcPoint(*this, start), arcPoint(*this, start + sweep * 6 / 64));
     path.addSampledArc(ellipseCenter, xAxisAngle, xRadius, yRadius, start, sweep, step);
-    if (arrowHeadLast)
+    if (lastArrowHead)
         path.addArrowHead(arcPoint(*this, start + sweep), arcPoint(*this, start + sweep * 57 / 64));
     return path;
 }

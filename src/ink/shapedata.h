@@ -6,6 +6,8 @@
 #include "core/sharedptr.h"
 #include "core/string.h"
 
+// The records that recognised shapes, dots, lines and arcs travel in.
+
 namespace kx {
 
 /// What kind of shape a candidate is.
@@ -99,14 +101,14 @@ class LineData : public nivu::PrimitiveData {
 public:
     nivu::Point p1() const { return firstEnd; }
     nivu::Point p2() const { return secondEnd; }
-    bool p1HasArrowHead() const { return firstArrowHead; }
-    bool p2HasArrowHead() const { return secondArrowHead; }
+    bool p1HasArrowHead() const { return p1ArrowHead; }
+    bool p2HasArrowHead() const { return p2ArrowHead; }
     void setP1(const nivu::Point& point) { firstEnd = point; }
     void setP1(float x, float y) { setP1(nivu::Point(x, y)); }
     void setP2(const nivu::Point& point) { secondEnd = point; }
     void setP2(float x, float y) { setP2(nivu::Point(x, y)); }
-    void setP1ArrowHead(bool arrowHead) { firstArrowHead = arrowHead; }
-    void setP2ArrowHead(bool arrowHead) { secondArrowHead = arrowHead; }
+    void setP1ArrowHead(bool arrowHead) { p1ArrowHead = arrowHead; }
+    void setP2ArrowHead(bool arrowHead) { p2ArrowHead = arrowHead; }
 
     nivu::SharedPtr<nivu::Data> shared() const override;
     /// Without a sampling step above 0, just the two ends.
@@ -115,8 +117,8 @@ public:
 private:
     nivu::Point firstEnd;
     nivu::Point secondEnd;
-    bool firstArrowHead = false;
-    bool secondArrowHead = false;
+    bool p1ArrowHead = false;
+    bool p2ArrowHead = false;
 };
 
 /// A piece of an ellipse. Start and sweep are polar angles in the ellipse's own frame, whose x axis
@@ -129,8 +131,8 @@ public:
     float orientation() const { return xAxisAngle; }
     float startAngle() const { return start; }
     float sweepAngle() const { return sweep; }
-    bool firstHasArrowHead() const { return arrowHeadFirst; }
-    bool lastHasArrowHead() const { return arrowHeadLast; }
+    bool firstHasArrowHead() const { return firstArrowHead; }
+    bool lastHasArrowHead() const { return lastArrowHead; }
     void setCenter(const nivu::Point& center) { ellipseCenter = center; }
     void setCenter(float x, float y) { setCenter(nivu::Point(x, y)); }
     void setMaxRadius(float radius) { xRadius = radius; }
@@ -138,8 +140,8 @@ public:
     void setOrientation(float angle) { xAxisAngle = angle; }
     void setStartAngle(float angle) { start = angle; }
     void setSweepAngle(float angle) { sweep = angle; }
-    void setFirstArrowHead(bool arrowHead) { arrowHeadFirst = arrowHead; }
-    void setLastArrowHead(bool arrowHead) { arrowHeadLast = arrowHead; }
+    void setFirstArrowHead(bool arrowHead) { firstArrowHead = arrowHead; }
+    void setLastArrowHead(bool arrowHead) { lastArrowHead = arrowHead; }
 
     bool isClosed() const;
     bool isCircle() const;
@@ -153,8 +155,8 @@ private:
     float xAxisAngle = 0;
     float start = 0;
     float sweep = 0;
-    bool arrowHeadFirst = false;
-    bool arrowHeadLast = false;
+    bool firstArrowHead = false;
+    bool lastArrowHead = false;
 };
 
 }  // namespace kx

@@ -2,6 +2,8 @@
 
 #include "ink/field/inkfield.h"
 
+// Whole fields typeset, or written out in another notation.
+
 namespace geometry {
 class GeometryParameters;
 }

@@ -7,6 +7,8 @@
 #include "ink/field/inktag.h"
 #include "ink/tree/segment.h"
 
+// The field: the value in which recognised ink travels through the system.
+
 namespace kx {
 
 struct InkFieldData {
