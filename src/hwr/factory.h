@@ -12,16 +12,15 @@ class Analyzer;
 class HandwritingIndexer;
 class HandwritingRecognizer;
 
-/// The engine of the recognition side: makes the workers. The caller owns what is made; it must
-/// go before the engine does.
+/// The engine of the recognition side: makes the workers, which must go before it does.
 class Engine : public nivu::TRVEngine {
 public:
     virtual bool init() = 0;
-    virtual HandwritingRecognizer* createHandwritingRecognizer() = 0;
-    virtual HandwritingRecognizer* createCalcRecognizer() = 0;
-    virtual HandwritingRecognizer* createShapeRecognizer() = 0;
-    virtual HandwritingIndexer* createHandwritingIndexer() = 0;
-    virtual Analyzer* createAnalyzer() = 0;
+    virtual std::unique_ptr<HandwritingRecognizer> createHandwritingRecognizer() = 0;
+    virtual std::unique_ptr<HandwritingRecognizer> createCalcRecognizer() = 0;
+    virtual std::unique_ptr<HandwritingRecognizer> createShapeRecognizer() = 0;
+    virtual std::unique_ptr<HandwritingIndexer> createHandwritingIndexer() = 0;
+    virtual std::unique_ptr<Analyzer> createAnalyzer() = 0;
 };
 
 /// The one recognition engine of the process, there while somebody uses it.

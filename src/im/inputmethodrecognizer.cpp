@@ -23,6 +23,7 @@ InputMethodRecognizer::InputMethodRecognizer(const nivu::String& name, Mode mode
       joinedEngine(engineFactory.createEngine()) {}
 
 InputMethodRecognizer::~InputMethodRecognizer() {
+    engineRecognizer.reset();  // before its engine
     if (joinedEngine)
         engineFactory.releaseEngine();
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "hwr/recognizer.h"
 #include "im/inputmethod.h"
 
@@ -56,8 +58,8 @@ protected:
     Mode mode;
     const InputMethodConfig* config;
     InputMethodRecognizerListener* listener;
-    bool joinedEngine = false;               ///< this object counts as a user of the shared engine
-    Recognizer* engineRecognizer = nullptr;  ///< made and deleted by the derived class
+    bool joinedEngine = false;  ///< this object counts as a user of the shared engine
+    std::unique_ptr<Recognizer> engineRecognizer;  ///< made by the derived class
 
 private:
     /// The detail goes with an error.

@@ -62,7 +62,7 @@ void InkSearchPrivate::configure(const InputMethodConfig& config) {
     if (const nivu::List<nivu::String> missing = config.missingResources(); !missing.isEmpty())
         notifyConfigured(Error::ResourceNotLoaded, missing[0]);
 
-    indexer.reset(engineFactory.engine()->createHandwritingIndexer());
+    indexer = engineFactory.engine()->createHandwritingIndexer();
     if (!indexer->init())
         notifyConfigured(Error::EngineNotInitialized);  // a stored index can still be searched
     nivu::String culprit;
@@ -93,7 +93,7 @@ InputMethod::Error InkSearchPrivate::attachResources(const InputMethodConfig& co
     if (!forAnalyzer)
         return Error::None;
 
-    analyzer.reset(engine.createAnalyzer());
+    analyzer = engine.createAnalyzer();
     analyzer->setCoordinateResolution(config.coordinateResolution());
     if (!analyzer->init())
         return Error::EngineNotInitialized;

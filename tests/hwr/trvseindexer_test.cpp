@@ -44,7 +44,7 @@ struct InkIndexer : support::SharedEngineTest {
         attachTo(indexer, "en_US-ak-cur");
     }
     static std::unique_ptr<Indexer> newIndexer() {
-        return std::unique_ptr<Indexer>(kx::engineFactory.engine()->createHandwritingIndexer());
+        return kx::engineFactory.engine()->createHandwritingIndexer();
     }
     static std::unique_ptr<Analyzer> newAnalyzer() {
         std::unique_ptr<Analyzer> analyzer(kx::engineFactory.engine()->createAnalyzer());

@@ -31,11 +31,10 @@ public:
 class TestRecognizer : public InputMethodRecognizer {
 public:
     TestRecognizer(Mode mode, const kx::InputMethodConfig& config, Outcome& outcome,
-                   kx::Recognizer* engineRecognizer)
+                   std::unique_ptr<kx::Recognizer> engineRecognizer)
         : InputMethodRecognizer("test", mode, &config, &outcome) {
-        this->engineRecognizer = engineRecognizer;
+        this->engineRecognizer = std::move(engineRecognizer);
     }
-    ~TestRecognizer() override { delete engineRecognizer; }
     InkField merge(const InkField&, const InkField& result) const override { return result; }
 };
 
@@ -119,7 +118,7 @@ TEST(InputMethodRecognizer, SettingsFollowTheLanguage) {
         const support::Script script;
         std::string settings;
         TestRecognizer recognizer(InputMethodRecognizer::Cursive, config, outcome,
-                                  new Settings(script, settings));
+                                  std::make_unique<Settings>(script, settings));
         EXPECT_TRUE(recognizer.init());
         EXPECT_EQ(settings, c.settings);
         recognizer.recognize(InkField());

@@ -31,7 +31,7 @@ protected:
 /// One of the shared engine's recognisers for one test.
 class RecognizerTest : public SharedEngineTest {
 protected:
-    explicit RecognizerTest(kx::HandwritingRecognizer* (kx::Engine::*create)())
+    explicit RecognizerTest(std::unique_ptr<kx::HandwritingRecognizer> (kx::Engine::*create)())
         : recognizer((kx::engineFactory.engine()->*create)()) {}
 
     nivu::TRVResource* attach(const std::string& name) { return attachTo(*recognizer, name); }

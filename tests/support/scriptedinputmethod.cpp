@@ -34,9 +34,8 @@ public:
                     const kx::InputMethodConfig* config,
                     kx::InputMethodRecognizerListener* listener)
         : InputMethodRecognizer(name, Cursive, config, listener) {
-        engineRecognizer = new ScriptedRecognizer(script);
+        engineRecognizer = std::make_unique<ScriptedRecognizer>(script);
     }
-    ~InputRecognizer() override { delete engineRecognizer; }
 
     kx::InkField merge(const kx::InkField& given, const kx::InkField& result) const override {
         return result.isEmpty() ? given : result;

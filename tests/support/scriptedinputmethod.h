@@ -84,7 +84,7 @@ protected:
     void updateRatingsConsideringTimeOuts(float) override {}
     void updateFieldForRecognition(int) override {}
     void updatePendingStrokeLines() override {}
-    nivu::List<kx::EditFeatures*> extractCharacterFeaturesList(const kx::InkField&) const override {
+    std::vector<kx::EditFeatures> extractCharacterFeaturesList(const kx::InkField&) const override {
         return {};
     }
 };

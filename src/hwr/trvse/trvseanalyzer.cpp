@@ -273,8 +273,8 @@ Analyzer::AnalyzerTagName TRVSEAnalyzer::transcodeTagName(int code) {
     return isKnown ? names[code] : NoTag;
 }
 
-Analyzer* TRVSEEngine::createAnalyzer() {
-    return new TRVSEAnalyzer(this);
+std::unique_ptr<Analyzer> TRVSEEngine::createAnalyzer() {
+    return std::make_unique<TRVSEAnalyzer>(this);
 }
 
 }  // namespace kx

@@ -8,11 +8,11 @@ namespace kx {
 class TRVSEEngine : public Engine {
 public:
     bool init() override;
-    HandwritingRecognizer* createHandwritingRecognizer() override;
-    HandwritingRecognizer* createCalcRecognizer() override;
-    HandwritingRecognizer* createShapeRecognizer() override;
-    HandwritingIndexer* createHandwritingIndexer() override;
-    Analyzer* createAnalyzer() override;
+    std::unique_ptr<HandwritingRecognizer> createHandwritingRecognizer() override;
+    std::unique_ptr<HandwritingRecognizer> createCalcRecognizer() override;
+    std::unique_ptr<HandwritingRecognizer> createShapeRecognizer() override;
+    std::unique_ptr<HandwritingIndexer> createHandwritingIndexer() override;
+    std::unique_ptr<Analyzer> createAnalyzer() override;
 
     nivu::TRVResource* loadResourceFromFile(const nivu::String& path) override;
     int getResourceType(const nivu::TRVResource& resource) const override;

@@ -296,8 +296,8 @@ InkField TRVSEEquationRecognizer::buildField() const {
     return InkField::fromSegment(formula);
 }
 
-HandwritingRecognizer* TRVSEEngine::createCalcRecognizer() {
-    return new TRVSEHandwritingCalcRecognizer(this);
+std::unique_ptr<HandwritingRecognizer> TRVSEEngine::createCalcRecognizer() {
+    return std::make_unique<TRVSEHandwritingCalcRecognizer>(this);
 }
 
 }  // namespace kx

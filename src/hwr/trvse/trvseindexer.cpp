@@ -265,8 +265,8 @@ void TRVSEIndexer::notifyInkSearchCanceled() {
     canceledCallback.call([](CanceledCallback function, void* user) { function(user); });
 }
 
-HandwritingIndexer* TRVSEEngine::createHandwritingIndexer() {
-    return new TRVSEHandwritingIndexer(this);
+std::unique_ptr<HandwritingIndexer> TRVSEEngine::createHandwritingIndexer() {
+    return std::make_unique<TRVSEHandwritingIndexer>(this);
 }
 
 }  // namespace kx

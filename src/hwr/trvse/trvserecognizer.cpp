@@ -462,8 +462,8 @@ TRVSEHandwritingRecognizer::TRVSEHandwritingRecognizer(TRVSEEngine* engine)
     checkGeometryModule(handle);
 }
 
-HandwritingRecognizer* TRVSEEngine::createHandwritingRecognizer() {
-    return new TRVSEHandwritingRecognizer(this);
+std::unique_ptr<HandwritingRecognizer> TRVSEEngine::createHandwritingRecognizer() {
+    return std::make_unique<TRVSEHandwritingRecognizer>(this);
 }
 
 }  // namespace kx

@@ -196,8 +196,8 @@ bool TRVSEShape::notifyRecognizerProgressFunc(uint32_t done, uint32_t total, voi
                         recognizer.mConfig.progressUserData, recognizer.mCancelRequested);
 }
 
-HandwritingRecognizer* TRVSEEngine::createShapeRecognizer() {
-    return new TRVSEShapeRecognizer(this);
+std::unique_ptr<HandwritingRecognizer> TRVSEEngine::createShapeRecognizer() {
+    return std::make_unique<TRVSEShapeRecognizer>(this);
 }
 
 }  // namespace kx

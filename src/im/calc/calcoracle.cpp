@@ -196,15 +196,15 @@ void CalcOracle::updatePendingStrokeLines() {
     context->pendingStrokeLines = std::vector<float>(count);
 }
 
-nivu::List<EditFeatures*> CalcOracle::extractCharacterFeaturesList(const InkField& field) const {
+std::vector<EditFeatures> CalcOracle::extractCharacterFeaturesList(const InkField& field) const {
     const InkRange transient = field.tagRange(InkTag::Transient);
-    nivu::List<EditFeatures*> features;
+    std::vector<EditFeatures> features;
     for (const Segment& symbol : field.segments(Candidate::Terminal)) {
         if (transient.contains(symbol.inkRange()))
             continue;
         for (const Segment& part :
              symbol.is(InkItem::CharBox) ? lettersOf(symbol) : nivu::List<Segment>{symbol})
-            features.append(new EditFeatures(part, part, false, -1));
+            features.emplace_back(part, part, false, -1);
     }
     return features;
 }

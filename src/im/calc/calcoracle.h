@@ -27,7 +27,7 @@ protected:
     void updateFieldTags(int strokeCount) override;
     void updatePendingStrokeLines() override;
     /// The symbols but for the result; a typeset name gives one entry for each letter.
-    nivu::List<EditFeatures*> extractCharacterFeaturesList(const InkField& field) const override;
+    std::vector<EditFeatures> extractCharacterFeaturesList(const InkField& field) const override;
 
     /// By their boxes; the stroke's is widened by the margin on every side.
     bool strokeAndSymbolIntersects(const InkItem& stroke, const Segment& symbol,

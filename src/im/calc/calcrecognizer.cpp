@@ -11,10 +11,6 @@ CalcRecognizer::CalcRecognizer(const nivu::String& name, const InputMethodConfig
         engineRecognizer = engineFactory.engine()->createCalcRecognizer();
 }
 
-CalcRecognizer::~CalcRecognizer() {
-    delete engineRecognizer;
-}
-
 InkField CalcRecognizer::merge(const InkField& given, const InkField& result) const {
     if (result.isEmpty())
         return given;

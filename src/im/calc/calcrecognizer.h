@@ -9,7 +9,6 @@ class CalcRecognizer : public InputMethodRecognizer {
 public:
     CalcRecognizer(const nivu::String& name, const InputMethodConfig* config,
                    InputMethodRecognizerListener* listener);
-    ~CalcRecognizer() override;
 
     /// The new tree with the tags and pending strokes of the field that was given.
     InkField merge(const InkField& given, const InkField& result) const override;

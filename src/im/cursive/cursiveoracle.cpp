@@ -129,7 +129,7 @@ void CursiveOracle::updateRatingsWithRelativeFeatures() {
         if (f->spaceBefore || f->space)
             f->joinLinkRating = rate(f->undjoinR, 0.95f, 0.05f) * rate(f->undCV, 0.95f, 0.05f);
         f->overwriteRating = f->differentBaseline ? 0 : rate(f->MCV, 0.4f, 0.1f);
-        f->pigTailRating = f == context->closestWord && f != context->wetFeatures
+        f->pigTailRating = f == context->closestWord && f != context->wetFeatures.get()
                                ? rate(upperRightShare(newInk, f->segment), 0.65f, 0.05f)
                                : 0;
     }
@@ -220,8 +220,8 @@ void CursiveOracle::updateRatingsConsideringTimeOuts(float threshold) {
                               });
 }
 
-Words CursiveOracle::extractCharacterFeaturesList(const InkField& field) const {
-    Words characters;
+std::vector<EditFeatures> CursiveOracle::extractCharacterFeaturesList(const InkField& field) const {
+    std::vector<EditFeatures> characters;
     bool afterSpace = false;
     int line = 0;
     const Candidate text = field.topLevelSegment().selectedCandidate();
@@ -233,7 +233,7 @@ Words CursiveOracle::extractCharacterFeaturesList(const InkField& field) const {
             const bool isSpacing =
                 isLineBreak || (mayHoldSpacing && character.selectedCandidate().isSpace());
             if (!isSpacing)
-                characters.append(new EditFeatures(character, word, afterSpace, line));
+                characters.emplace_back(character, word, afterSpace, line);
             afterSpace = isSpacing;
             line += isLineBreak;
         }

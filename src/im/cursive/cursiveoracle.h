@@ -19,7 +19,7 @@ protected:
     /// New ink becomes words labelled U+FFFD, on the lines where it was written.
     void updateFieldForRecognition(int strokeCount) override;
     void updatePendingStrokeLines() override;
-    nivu::List<EditFeatures*> extractCharacterFeaturesList(const InkField& field) const override;
+    std::vector<EditFeatures> extractCharacterFeaturesList(const InkField& field) const override;
     bool strokeAndWordIntersects(const InkItem& stroke, const Segment& word,
                                  float margin) const override;
 

@@ -38,6 +38,36 @@ int endOfWords(const nivu::List<Segment>& words) {
     return words.size();
 }
 
+/// Logs which lines the engine now sees otherwise than the text has them, if any.
+void logChangedLines(const CursiveOracle& oracle, const InkField& field,
+                     const nivu::List<InkRange>& seen, const nivu::List<InkItem>& newStrokes) {
+    if (!nivu::Log::isActive(nivu::Log::InputMethods))
+        return;
+    const nivu::List<InkRange> known = field.lineRangesFromLineBreaks();
+    InkRange newInk;
+    for (const InkItem& stroke : newStrokes)
+        newInk.append(InkRange(stroke));
+    const auto isSame = [&](int knownLine, int seenLine) {
+        return knownLine >= 0 && knownLine < known.size() &&
+               known[knownLine] == seen[seenLine].substracted(newInk);
+    };
+    const int lastLine = seen.size() - 1;
+    int first = 0;
+    while (first < lastLine && isSame(first, first))
+        ++first;
+    if (first >= lastLine && seen.size() >= known.size())
+        return;
+    int last = lastLine;
+    while (last >= first && isSame(last + known.size() - seen.size(), last))
+        --last;
+    if (first > 0)
+        InkDebug(nivu::Log::InputMethods) << oracle << "Preserving lines before the modified ones";
+    InkDebug(nivu::Log::InputMethods)
+        << oracle << "Appending impacted lines from" << first << "to" << last;
+    if (last < lastLine)
+        InkDebug(nivu::Log::InputMethods) << oracle << "Preserving lines after the modified ones";
+}
+
 }  // namespace
 
 /// Writes the field to recognise line by line: what was read before, and the new ink where it
@@ -287,6 +317,8 @@ void CursiveOracle::updateFieldForRecognition(int strokeCount) {
     const InkField field = context->tagsField.normalized(true);
     const nivu::List<InkItem> strokes = field.pendingStrokes();
     const nivu::List<InkItem> newStrokes = strokes.mid(0, strokeCount);
+    if (!keepsLines(field.inkLayout()) && !context->lineRanges.isEmpty())
+        logChangedLines(*this, field, context->lineRanges, newStrokes);
     context->gestureField = FieldWriter(*this, field, newStrokes).write();
     context->gestureField.setPendingStrokes(strokes.mid(newStrokes.size()));
 

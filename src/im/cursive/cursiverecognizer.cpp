@@ -166,13 +166,9 @@ CursiveRecognizer::CursiveRecognizer(const nivu::String& name, const InputMethod
     Engine* const engine = engineFactory.engine();
     engineRecognizer = engine->createHandwritingRecognizer();
     if (config->autoIso())
-        autoIsoRecognizer.reset(engine->createHandwritingRecognizer());
+        autoIsoRecognizer = engine->createHandwritingRecognizer();
     const nivu::String language = config->locale().mid(0, 2);
     cjLocale = language == "zh" || language == "ja";
-}
-
-CursiveRecognizer::~CursiveRecognizer() {
-    delete engineRecognizer;
 }
 
 bool CursiveRecognizer::init() {

@@ -16,7 +16,6 @@ public:
 
     CursiveRecognizer(const nivu::String& name, const InputMethodConfig* config,
                       InputMethodRecognizerListener* listener);
-    ~CursiveRecognizer() override;
 
     bool init() override;
     InkField recognize(const InkField& field) override;

@@ -7,13 +7,6 @@ namespace kx {
 EditContext::EditContext(const InkField& field, InkLayout::Direction direction)
     : direction(direction), field(field), tagsField(field) {}
 
-EditContext::~EditContext() {
-    delete wetFeatures;
-    for (const nivu::List<EditFeatures*>* words : {&overlappedWords, &otherWords})
-        for (const EditFeatures* word : *words)
-            delete word;
-}
-
 void EditContext::addMidlineShift(float shift) {
     if (shift == Segment::midlineShiftUndefined)
         return;
@@ -41,7 +34,7 @@ nivu::List<EditFeatures*> EditContext::getImpactedFeaturesList() const {
         add(previousWord);
     if (direction != InkLayout::RtoL || previousWord)
         add(nextWord);
-    if (closestWord != wetFeatures)
+    if (closestWord != wetFeatures.get())
         add(closestWord);
     return impacted;
 }

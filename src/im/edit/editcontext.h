@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "im/edit/editfeatures.h"
 #include "im/inputmethod.h"
@@ -12,7 +13,6 @@ namespace kx {
 class EditContext {
 public:
     EditContext(const InkField& field, InkLayout::Direction direction);
-    ~EditContext();
     EditContext(const EditContext&) = delete;
     EditContext& operator=(const EditContext&) = delete;
 
@@ -40,13 +40,13 @@ public:
     int tagsDelay = 0;
     bool pendingLinesFlag = false;
 
-    // Views into the lists below; null when there is none.
+    std::unique_ptr<EditFeatures> wetFeatures;
+    std::vector<EditFeatures> dryWords;  ///< in field order
+
+    // Views into the dry words; null when there is none.
     EditFeatures* previousWord = nullptr;
     EditFeatures* nextWord = nullptr;
     EditFeatures* closestWord = nullptr;
-
-    // Owned.
-    EditFeatures* wetFeatures = nullptr;
     nivu::List<EditFeatures*> overlappedWords;
     nivu::List<EditFeatures*> otherWords;
 

@@ -41,8 +41,7 @@ EditOracle::EditOracle(const InputMethodConfig* config, EditListener* listener)
       joinedEngine(engineFactory.createEngine()) {}
 
 EditOracle::~EditOracle() {
-    delete recognizer;
-    delete context;
+    recognizer.reset();  // before its engine
     if (joinedEngine)
         engineFactory.releaseEngine();
 }

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <atomic>
+#include <memory>
 #include <mutex>
+#include <vector>
 
 #include "hwr/recognizer.h"
 #include "im/edit/editcontext.h"
@@ -84,8 +86,8 @@ protected:
     virtual void updateFieldForRecognition(int strokeCount) = 0;
     virtual void updateFieldTags(int strokeCount) = 0;
     virtual void updatePendingStrokeLines() = 0;
-    /// New objects, one per dry word in field order, owned by the caller.
-    virtual nivu::List<EditFeatures*> extractCharacterFeaturesList(const InkField& field) const = 0;
+    /// One per dry word, in field order.
+    virtual std::vector<EditFeatures> extractCharacterFeaturesList(const InkField& field) const = 0;
 
     /// What is left of the delay after the item's last point; not above 0 when it has passed.
     virtual int remainingDelay(const InkItem& item, int delay) const;
@@ -120,8 +122,8 @@ protected:
     bool symbolWriting = false;
     bool processingOverwrite = false;
     EditListener* listener;
-    EditContext* context = nullptr;    ///< of the last decision, owned
-    Recognizer* recognizer = nullptr;  ///< for the first look; made by the derived class, owned
+    std::unique_ptr<EditContext> context;    ///< of the last decision
+    std::unique_ptr<Recognizer> recognizer;  ///< for the first look; made by the derived class
     nivu::TRVResource* alphabetKnowledge = nullptr;  ///< not owned
     std::atomic<nivu::Flags<InputMethod::Gesture>> enabledGestures{InputMethod::Gesture::All};
     bool joinedEngine = false;  ///< this object counts as a user of the shared engine

@@ -54,6 +54,12 @@ nivu::String labelOf(const Segment& segment) {
     return segment.selectedCandidate().label();
 }
 
+Words viewsOf(std::vector<EditFeatures>& words) {
+    std::vector<EditFeatures*> views(words.size());
+    std::ranges::transform(words, views.begin(), [](EditFeatures& word) { return &word; });
+    return views;
+}
+
 Segment segmentOf(const nivu::List<InkItem>& strokes) {
     Segment segment;
     for (const InkItem& stroke : strokes)
@@ -414,8 +420,7 @@ void EditOracle::makeContext(const InkField& field) {
     }
     InkField written = field;
     written.setPendingStrokes(strokes);
-    delete std::exchange(context, nullptr);
-    context = new EditContext(written, config->localeTextDirection());
+    context = std::make_unique<EditContext>(written, config->localeTextDirection());
     updatePendingStrokeLines();
 }
 
@@ -434,16 +439,17 @@ void EditOracle::decideOnPendingStrokes() {
     if (context->gestureSet.isEmpty())
         return appendStrokes(strokeCount, "(coz no gesture to be detected)");
 
-    const Words words = extractCharacterFeaturesList(context->field);
+    context->dryWords = extractCharacterFeaturesList(context->field);
+    const Words words = viewsOf(context->dryWords);
     const WetInk wet = wetInk(words);
-    context->wetFeatures = new EditFeatures(segmentOf(wet.strokes));
+    context->wetFeatures = std::make_unique<EditFeatures>(segmentOf(wet.strokes));
     const nivu::String label = preRecognize(true, wet.strokes, wet.isAllPending && !wet.isMulti());
-    const bool underlineMode = strokeMayBeUnderline(context) || isOneGuideline(layout);
+    const bool underlineMode = strokeMayBeUnderline(context.get()) || isOneGuideline(layout);
     context->mayStartNewLine = freeWriting && !words.isEmpty() && layout.guidelineCount() == 0 &&
                                !layout.modifiers().has(InkLayout::NoTLE);
     context->appendType = freeWriting;
     WordSorter(*context, wet.last(), underlineMode, editDelay).sort(words);
-    updateContextWithGesturePreReco(context);
+    updateContextWithGesturePreReco(context.get());
     decideOnWetInk(wet, underlineMode, !label.isEmpty());
 }
 
@@ -562,17 +568,17 @@ void EditOracle::rateGestures() {
     updateRatingsWithRelativeFeatures();
     updateRatingsWithNumberOfIntersections(crossings);
     updateRatingsWithRatioOfInsideIntersectedBoundingRects(inside, gestureFloor);
-    printDebugFeatures(context, "Relative features");
+    printDebugFeatures(context.get(), "Relative features");
     updateRatingsWithAbsoluteFeatures();
-    printDebugFeatures(context, "Absolute features");
+    printDebugFeatures(context.get(), "Absolute features");
     updateRatingsWithStrokeShape();
-    printDebugFeatures(context, "Shape info");
+    printDebugFeatures(context.get(), "Shape info");
     updateRatingsConsideringTimeOuts(gestureFloor);
     updateRatingsWithSurrounding(firstPath(wet.segment));
-    printDebugFeatures(context, "Timing and surrounding");
+    printDebugFeatures(context.get(), "Timing and surrounding");
     updateRatingsWithGestureSet();
     updateRatingsWithGesturePriority();
-    printDebugFeatures(context, "Gesture exclusion");
+    printDebugFeatures(context.get(), "Gesture exclusion");
 }
 
 int EditOracle::chooseDecision(float bestRating, int bestDecision) const {
@@ -632,7 +638,7 @@ void EditOracle::carryOut(const EditFeatures* bestWord) {
         case TextGesture:
             return takeTextGesture();
         case SingleTap:
-            context->gestureLocation = getInBetweenInkLocation(context);
+            context->gestureLocation = getInBetweenInkLocation(context.get());
             InkDebug(nivu::Log::InputMethods)
                 << *this << "-> Gesture Single Tap at" << context->gestureLocation;
             return updateFieldForEdition(1);
@@ -655,7 +661,7 @@ void EditOracle::takeRange(const InkRange& range, int strokeCount) {
 }
 
 void EditOracle::takeLocation(const char* name, GestureType type) {
-    context->gestureLocation = getInBetweenInkLocation(context);
+    context->gestureLocation = getInBetweenInkLocation(context.get());
     InkDebug(nivu::Log::InputMethods) << *this << "-> Gesture" << name << context->gestureLocation;
     updateFieldTags(0);
     updateFieldForEdition(1);
@@ -675,7 +681,7 @@ void EditOracle::takeTextGesture() {
     }
     context->gestureLocation = context->gestureType == GestureType::Return
                                    ? returnLocation()
-                                   : getInBetweenInkLocation(context);
+                                   : getInBetweenInkLocation(context.get());
     InkDebug(nivu::Log::InputMethods)
         << *this << "-> Gesture" << InputMethod::gestureTypeName(context->gestureType).c_str();
     updateFieldForEdition(1);
@@ -768,20 +774,16 @@ InkRange EditOracle::overwrittenInk() const {
 
 InkLocation EditOracle::returnLocation() const {
     // Behind the first words in a row that lie in the stroke's box.
-    const Words words = extractCharacterFeaturesList(context->field);
+    std::vector<EditFeatures> words = extractCharacterFeaturesList(context->field);
     const EditFeatures* covered = nullptr;
-    for (EditFeatures* word : words) {
-        word->computeRelativeFeatures(*context->wetFeatures, false);
-        if (word->CV > 0.5f)
-            covered = word;
+    for (EditFeatures& word : words) {
+        word.computeRelativeFeatures(*context->wetFeatures, false);
+        if (word.CV > 0.5f)
+            covered = &word;
         else if (covered)
             break;
     }
-    const InkLocation location =
-        covered ? covered->segment.end() : getInBetweenInkLocation(context);
-    for (const EditFeatures* word : words)
-        delete word;
-    return location;
+    return covered ? covered->segment.end() : getInBetweenInkLocation(context.get());
 }
 
 int EditOracle::wetStrokeCount() const {

@@ -120,11 +120,11 @@ void IsolatedOracle::updatePendingStrokeLines() {
     context->pendingStrokeLines = std::vector<float>(count);
 }
 
-nivu::List<EditFeatures*> IsolatedOracle::extractCharacterFeaturesList(
+std::vector<EditFeatures> IsolatedOracle::extractCharacterFeaturesList(
     const InkField& field) const {
-    nivu::List<EditFeatures*> features;
+    std::vector<EditFeatures> features;
     for (const Segment& box : field.segments(Candidate::Char))
-        features.append(new EditFeatures(box, box, box.selectedCandidate().isWhitespace(), 0));
+        features.emplace_back(box, box, box.selectedCandidate().isWhitespace(), 0);
     return features;
 }
 

@@ -21,7 +21,7 @@ protected:
     /// outside all boxes is dropped.
     void updateFieldForRecognition(int strokeCount) override;
     void updatePendingStrokeLines() override;
-    nivu::List<EditFeatures*> extractCharacterFeaturesList(const InkField& field) const override;
+    std::vector<EditFeatures> extractCharacterFeaturesList(const InkField& field) const override;
     bool strokeAndWordIntersects(const InkItem& stroke, const Segment& word,
                                  float margin) const override;
 

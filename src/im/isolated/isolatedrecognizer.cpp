@@ -24,10 +24,6 @@ IsolatedRecognizer::IsolatedRecognizer(const nivu::String& name, const InputMeth
         engineRecognizer = engineFactory.engine()->createHandwritingRecognizer();
 }
 
-IsolatedRecognizer::~IsolatedRecognizer() {
-    delete engineRecognizer;
-}
-
 InkField IsolatedRecognizer::merge(const InkField& given, const InkField& result) const {
     if (result.isEmpty())
         return given;

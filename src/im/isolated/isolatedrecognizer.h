@@ -9,7 +9,6 @@ class IsolatedRecognizer : public InputMethodRecognizer {
 public:
     IsolatedRecognizer(const nivu::String& name, const InputMethodConfig* config,
                        InputMethodRecognizerListener* listener);
-    ~IsolatedRecognizer() override;
 
     /// Frozen and alien boxes, and those in which nothing was found, stay as they were given.
     InkField merge(const InkField& given, const InkField& result) const override;

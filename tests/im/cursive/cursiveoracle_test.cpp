@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <deque>
 #include <functional>
 
 #include "support/inkbuilders.h"
@@ -13,12 +14,6 @@ namespace {
 
 using Features = EditFeatures;
 using Rating = float Features::*;
-
-Features* characterAt(float x, long long time = 1000, int line = 0) {
-    support::Pen pen{.x = x, .baseline = 100 + 50.0f * static_cast<float>(line), .time = time};
-    const Segment word = pen.word("a");
-    return new Features(word.selectedCandidate().segments().first(), word, false, line);
-}
 
 Segment strokeSegment(std::initializer_list<nivu::Point> points, long long time = 9000) {
     Segment segment;
@@ -33,8 +28,8 @@ const InputMethodConfig anyConfig;
 class Oracle : public CursiveOracle {
 public:
     explicit Oracle(const InputMethodConfig& config = anyConfig) : CursiveOracle(&config, nullptr) {
-        context = new EditContext(InkField(), InkLayout::LtoR);
-        context->wetFeatures = new Features(strokeSegment({{0, 80}, {30, 100}}));
+        context = std::make_unique<EditContext>(InkField(), InkLayout::LtoR);
+        context->wetFeatures = std::make_unique<Features>(strokeSegment({{0, 80}, {30, 100}}));
         context->overlappedWords = {characterAt(0)};
     }
 
@@ -49,6 +44,16 @@ public:
 
     Features& wet() { return *context->wetFeatures; }
     Features& character() { return *context->overlappedWords.first(); }
+
+    Features* characterAt(float x, long long time = 1000, int line = 0) {
+        support::Pen pen{.x = x, .baseline = 100 + 50.0f * static_cast<float>(line), .time = time};
+        const Segment word = pen.word("a");
+        return &characters.emplace_back(word.selectedCandidate().segments().first(), word, false,
+                                        line);
+    }
+
+private:
+    std::deque<Features> characters;
 };
 
 }  // namespace
@@ -190,7 +195,7 @@ TEST(CursiveOracle, BetweenTwoLinesItIsUnderlineOrStrikeThrough) {
     } cases[] = {{1, 142, 1, 0}, {1, 146, 0, 1}, {2, 142, 1, 1}};
     for (const auto& c : cases) {
         Oracle oracle;
-        Features* const lower = characterAt(0, 1000, 1);
+        Features* const lower = oracle.characterAt(0, 1000, 1);
         lower->lineIndex = c.lowerLine;
         oracle.context->overlappedWords.append(lower);
         oracle.character().underlineRating = lower->strikeThroughRating = 1;
@@ -220,8 +225,8 @@ TEST(CursiveOracle, GesturesNeedTextThatIsOldEnough) {
     for (const auto& c : cases) {
         Oracle oracle;
         EditContext& context = *oracle.context;
-        delete context.overlappedWords.first();
-        context.overlappedWords = {characterAt(0, c.first), characterAt(10, c.second)};
+        context.overlappedWords = {oracle.characterAt(0, c.first),
+                                   oracle.characterAt(10, c.second)};
         context.previousWord = context.overlappedWords[0];
         context.nextWord = context.overlappedWords[1];
         for (Features* f : context.overlappedWords) {
@@ -240,11 +245,11 @@ TEST(CursiveOracle, CharactersKnowTheSpaceBeforeThemAndTheirLine) {
         int line;
     } expected[] = {
         {"a", false, 0}, {"b", false, 0}, {"c", true, 0}, {"d", true, 1}, {"e", true, 3}};
-    const nivu::List<Features*> characters =
+    const std::vector<Features> characters =
         Oracle().extractCharacterFeaturesList(support::field("ab c\nd\n\ne"));
-    ASSERT_EQ(characters.size(), 5);
-    for (int i = 0; i < characters.size(); ++i) {
-        const std::unique_ptr<Features> character(characters[i]);
+    ASSERT_EQ(characters.size(), 5u);
+    for (size_t i = 0; i < characters.size(); ++i) {
+        const Features* const character = &characters[i];
         EXPECT_EQ(character->segment.selectedCandidate().label(), expected[i].label);
         EXPECT_EQ(character->spaceBefore, expected[i].spaceBefore) << expected[i].label;
         EXPECT_EQ(character->lineIndex, expected[i].line) << expected[i].label;

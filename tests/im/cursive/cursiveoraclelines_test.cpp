@@ -5,6 +5,7 @@
 #include "im/cursive/cursiveoracle.h"
 #include "ink/inkdump.h"
 #include "support/allocations.h"
+#include "support/collectedlog.h"
 #include "support/editprobe.h"
 #include "support/inkbuilders.h"
 
@@ -38,9 +39,8 @@ class Oracle : public CursiveOracle {
 public:
     Oracle(const InputMethodConfig& config, const InkField& field, const Lines& lines)
         : CursiveOracle(&config, nullptr) {
-        delete recognizer;
-        recognizer = new Tagger(lines);
-        context = new EditContext(field, InkLayout::LtoR);
+        recognizer = std::make_unique<Tagger>(lines);
+        context = std::make_unique<EditContext>(field, InkLayout::LtoR);
         context->tagsField = field;
         updatePendingStrokeLines();
     }
@@ -268,6 +268,30 @@ TEST(CursiveOracleLines, NewInkGoesToTheLineWhereItLies) {
         Oracle oracle(config, writing.field, writing.lines(c.lines));
         EXPECT_EQ(oracle.context->pendingStrokeLines.vector(), c.values.vector()) << c.result;
         EXPECT_EQ(labelOf(oracle.fieldFor(c.strokes)), c.result);
+    }
+}
+
+TEST(CursiveOracleLines, TheLogNamesTheLinesThatChanged) {
+    const std::string before = "EditOracle : Preserving lines before the modified ones \n";
+    const std::string from = "EditOracle : Appending impacted lines from ";
+    const std::string after = "EditOracle : Preserving lines after the modified ones \n";
+    const struct {
+        std::vector<std::string> lines;
+        std::string log;
+    } cases[] = {
+        {{"a", "b0", "c", "d"}, ""},
+        {{"a", "b", "c", "d", "0"}, ""},
+        {{"a", "bc0", "d"}, before + from + "1 to 1 \n" + after},
+        {{"ab0", "c", "d"}, from + "0 to 0 \n" + after},
+        {{"a", "b", "cd0"}, before + from + "2 to 2 \n"},
+    };
+    const InputMethodConfig config;
+    const Writing writing("a\nb\nc\nd", 1);
+    for (const auto& c : cases) {
+        Oracle oracle(config, writing.field, writing.lines(c.lines));
+        const support::CollectedLog log(nivu::Log::InputMethods);
+        oracle.fieldFor(1);
+        EXPECT_EQ(log.text(), c.log);
     }
 }
 

@@ -53,7 +53,7 @@ public:
     explicit Recognizer(const kx::InputMethodConfig& config, Reader::Read read = nullptr,
                         Reader::Read readAlone = nullptr)
         : Settings{config}, CursiveRecognizer("test", &settings, &noListener) {
-        delete std::exchange(engineRecognizer, read ? new Reader(read) : nullptr);
+        engineRecognizer = read ? std::make_unique<Reader>(read) : nullptr;
         autoIsoRecognizer.reset(readAlone ? new Reader(readAlone) : nullptr);
     }
 };

@@ -10,8 +10,8 @@ namespace {
 
 using Words = nivu::List<EditFeatures*>;
 
-EditFeatures* newWord() {
-    return new EditFeatures(support::Pen().character("a"));
+EditFeatures anyWord() {
+    return EditFeatures(support::Pen().character("a"));
 }
 
 }  // namespace
@@ -32,7 +32,7 @@ TEST(EditContext, EditionTimeoutCountsFromTheStartOfTheWetInk) {
     pen.time = 5000;
     Segment wet = pen.character("a");
     wet.append(InkRange(pen.stroke()));
-    context.wetFeatures = new EditFeatures(wet);
+    context.wetFeatures = std::make_unique<EditFeatures>(wet);
     EXPECT_EQ(context.getEditionTimeout(300), nivu::TimeStamp(4700));
 }
 
@@ -48,10 +48,11 @@ TEST(EditContext, WordsBesideTheWetInkCountOnlyInsideALine) {
     };
     for (const auto& c : cases) {
         EditContext context{InkField(), c.direction};
-        context.wetFeatures = newWord();
-        context.overlappedWords = {newWord()};
-        context.otherWords = {newWord(), newWord()};
-        context.closestWord = context.wetFeatures;
+        context.wetFeatures = std::make_unique<EditFeatures>(anyWord());
+        context.dryWords.assign(3, anyWord());
+        context.overlappedWords = {&context.dryWords[0]};
+        context.otherWords = {&context.dryWords[1], &context.dryWords[2]};
+        context.closestWord = context.wetFeatures.get();
         Words expected = context.overlappedWords;
         if (c.hasPrevious)
             context.previousWord = context.otherWords[0];
@@ -67,7 +68,8 @@ TEST(EditContext, WordsBesideTheWetInkCountOnlyInsideALine) {
 
 TEST(EditContext, ImpactedWordsStandOnce) {
     EditContext context{InkField(), InkLayout::LtoR};
-    context.overlappedWords = {newWord(), newWord()};
+    context.dryWords.assign(2, anyWord());
+    context.overlappedWords = {&context.dryWords[0], &context.dryWords[1]};
     context.previousWord = context.overlappedWords[0];
     context.nextWord = context.closestWord = context.overlappedWords[1];
     EXPECT_EQ(context.getImpactedFeaturesList(), context.overlappedWords);

@@ -26,7 +26,7 @@ class Oracle : public support::UnratedOracle<EditOracle> {
 public:
     Oracle(const InputMethodConfig& config, EditListener* listener)
         : UnratedOracle(&config, listener) {
-        recognizer = reader = new support::OneTextRecognizer("x");
+        recognizer.reset(reader = new support::OneTextRecognizer("x"));
         freeWriting = true;
     }
 
@@ -59,16 +59,16 @@ protected:
     }
     void updateFieldTags(int) override {}
     void updatePendingStrokeLines() override { context->pendingStrokeLines = lines; }
-    nivu::List<EditFeatures*> extractCharacterFeaturesList(const InkField& field) const override {
-        nivu::List<EditFeatures*> list;
+    std::vector<EditFeatures> extractCharacterFeaturesList(const InkField& field) const override {
+        std::vector<EditFeatures> list;
         const nivu::List<Segment> words = field.segments(Candidate::Word);
         const nivu::List<int> lineNumbers = InkField::lineNumbers(words);
         bool afterSpace = false;
         for (int i = 0; i < words.size(); ++i) {
             for (const Segment& character : words[i].selectedCandidate().segments())
                 if (!character.isEmpty())
-                    list.append(new EditFeatures(character, words[i],
-                                                 std::exchange(afterSpace, false), lineNumbers[i]));
+                    list.emplace_back(character, words[i], std::exchange(afterSpace, false),
+                                      lineNumbers[i]);
             afterSpace = words[i].isEmpty();
         }
         return list;
@@ -134,7 +134,7 @@ TEST_F(Decisions, ConfigurationReportsWhatIsMissing) {
     oracle.setAlphabetKnowledge(oracle.reader->getAlphabetKnowledge());
     EXPECT_TRUE(oracle.init());
     EXPECT_EQ(probe.error, Error::None);
-    delete std::exchange(oracle.recognizer, nullptr);
+    oracle.recognizer.reset();
     EXPECT_FALSE(oracle.init());
     EXPECT_EQ(probe.error, Error::EngineNotLoaded);
     EXPECT_EQ(probe.calls, (Calls{"configured", "configured", "configured"}));
@@ -533,7 +533,7 @@ TEST_F(Decisions, TheLogShowsTheRatings) {
     oracle.context->overlappedWords.first()->strikeThroughRating = 0.5f;
     oracle.context->nextWord->joinLinkRating = 1;
     const support::CollectedLog log(nivu::Log::InputMethods);
-    oracle.printDebugFeatures(oracle.context, "Shape info");
+    oracle.printDebugFeatures(oracle.context.get(), "Shape info");
     EXPECT_EQ(log.text(),
               "EditOracle : Shape info 'a': StrikeThrough=0.50 ScratchOut=0.00 Selection=0.00 "
               "Underline=0.00 Overwrite=0.00 PigTail=0.00 Perpendicular=0.00 Parallel=0.00 "
@@ -556,9 +556,10 @@ TEST_F(Decisions, TextGoesInBetweenTheWordsInReadingOrder) {
     for (const auto& c : cases) {
         EditContext context(text, InkLayout::LtoR);
         support::Pen pen;
-        const auto word = [&pen](const char* label, nivu::List<EditFeatures*>& list) {
+        context.dryWords.reserve(2);
+        const auto word = [&](const char* label, nivu::List<EditFeatures*>& list) {
             const Segment letter = pen.character(label);
-            list.append(new EditFeatures(letter, letter.promoted(), false, 0));
+            list.append(&context.dryWords.emplace_back(letter, letter.promoted(), false, 0));
             return list.last();
         };
         if (c.previous)

@@ -18,8 +18,7 @@ public:
     Oracle() : IsolatedOracle(settings(), nullptr) {}
 
     InkField toRecognize(const InkField& field, int strokeCount) {
-        delete context;
-        context = new kx::EditContext(field, kx::InkLayout::LtoR);
+        context = std::make_unique<kx::EditContext>(field, kx::InkLayout::LtoR);
         updatePendingStrokeLines();
         updateFieldForRecognition(strokeCount);
         return context->gestureField;

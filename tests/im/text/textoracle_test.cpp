@@ -58,7 +58,7 @@ struct WordTags : testing::Test {
         InkField field = InkField::fromWordSegmentList(words);
         field.setPendingStrokes(strokes);
         field.setTag(frozen);
-        delete std::exchange(oracle.context, new EditContext(field, InkLayout::LtoR));
+        oracle.context = std::make_unique<EditContext>(field, InkLayout::LtoR);
         oracle.context->pendingStrokeLines = strokeLines;
         oracle.updateFieldTags(strokeCount);
     }

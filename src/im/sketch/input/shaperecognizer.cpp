@@ -18,10 +18,6 @@ ShapeRecognizer::ShapeRecognizer(const nivu::String& name, const SketchConfig* c
         engineRecognizer = engineFactory.engine()->createShapeRecognizer();
 }
 
-ShapeRecognizer::~ShapeRecognizer() {
-    delete engineRecognizer;
-}
-
 bool ShapeRecognizer::init() {
     nivu::String detail;
     const InputMethod::Error error = setUp(detail);
@@ -76,7 +72,7 @@ InputMethod::Error ShapeRecognizer::setUp(nivu::String& detail) {
 
 void ShapeRecognizer::setShapeSettings(float minStrokeSize, float ellipseRatio,
                                        bool dotRecognition) {
-    auto* const shapes = dynamic_cast<TRVSEShape*>(engineRecognizer);
+    auto* const shapes = dynamic_cast<TRVSEShape*>(engineRecognizer.get());
     if (!shapes)
         return;
     shapes->setMinStrokeSize(minStrokeSize);

@@ -13,7 +13,6 @@ public:
     /// settings are set the next time.
     ShapeRecognizer(const nivu::String& name, const SketchConfig* config,
                     InputMethodRecognizerListener* listener, const SketchSettings* settings);
-    ~ShapeRecognizer() override;
 
     /// Needs no alphabet knowledge.
     bool init() override;

@@ -34,12 +34,12 @@ bool hasTwoMarks(const ConstraintData& record, const InkRange& marks) {
     }
 }
 
-EditFeatures* newMarkFeatures(const Candidate& constraint, const InkRange& ink) {
+EditFeatures markFeatures(const Candidate& constraint, const InkRange& ink) {
     Segment mark;
     mark.append(ink);
     mark.append(constraint);
     mark.selectLastCandidate();
-    return new EditFeatures(mark);
+    return EditFeatures(mark);
 }
 
 /// The marks, the shapes that were drawn until `limit`, and whatever is stamped after `future`.
@@ -128,12 +128,12 @@ void SketchOracle::updatePendingStrokeLines() {
     context->pendingStrokeLines = std::move(lines);
 }
 
-nivu::List<EditFeatures*> SketchOracle::extractCharacterFeaturesList(const InkField& field) const {
-    nivu::List<EditFeatures*> features;
+std::vector<EditFeatures> SketchOracle::extractCharacterFeaturesList(const InkField& field) const {
+    std::vector<EditFeatures> features;
     for (const Segment& primitive :
          field.topLevelSegment().segmentsOfType(Candidate::Dot, Candidate::Line, Candidate::Arc)) {
         if (!primitive.inkRange().is(InkItem::Stroke))
-            features.append(new EditFeatures(primitive));
+            features.emplace_back(primitive);
     }
     for (const Segment& segment : field.segments(Candidate::Constraint)) {
         const Candidate constraint = segment.selectedCandidate();
@@ -142,10 +142,10 @@ nivu::List<EditFeatures*> SketchOracle::extractCharacterFeaturesList(const InkFi
             continue;
         const InkRange marks = segment.inkRange().filtered(InkItem::Constraint);
         if (hasTwoMarks(*record, marks)) {
-            features.append(newMarkFeatures(constraint, marks.rangeAt(0)));
-            features.append(newMarkFeatures(constraint, marks.rangeAt(1)));
+            features.push_back(markFeatures(constraint, marks.rangeAt(0)));
+            features.push_back(markFeatures(constraint, marks.rangeAt(1)));
         } else {
-            features.append(newMarkFeatures(constraint, marks));
+            features.push_back(markFeatures(constraint, marks));
         }
     }
     return features;

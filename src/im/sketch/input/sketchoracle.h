@@ -29,7 +29,7 @@ protected:
     nivu::Flags<InputMethod::Gesture> updateGestureSet(const InkField& field) const override;
     int remainingDelay(const InkItem& item, int delay) const override;
     void updatePendingStrokeLines() override;
-    nivu::List<EditFeatures*> extractCharacterFeaturesList(const InkField& field) const override;
+    std::vector<EditFeatures> extractCharacterFeaturesList(const InkField& field) const override;
     void updateFieldForRecognition(int strokeCount) override;
     void updateFieldTags(int strokeCount) override;
 

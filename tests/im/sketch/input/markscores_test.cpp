@@ -41,10 +41,12 @@ Ratings ratingsOf(void (*compute)(const kx::MarkScene&), float EditFeatures::*ra
     kx::Segment wet;
     for (const Path& stroke : strokes)
         wet.append(kx::ItemRange(kx::InkItem::createStroke(stroke)));
-    context.wetFeatures = new EditFeatures(wet);
+    context.wetFeatures = std::make_unique<EditFeatures>(wet);
     context.wetFeatures->computeAbsoluteFeatures(-1);
     for (const kx::Segment& primitive : primitivesOf(context.field))
-        context.overlappedWords.append(new EditFeatures(primitive));
+        context.dryWords.emplace_back(primitive);
+    for (EditFeatures& figure : context.dryWords)
+        context.overlappedWords.append(&figure);
 
     compute(kx::MarkScene(context, {}));
     Ratings ratings;
