@@ -61,6 +61,7 @@ void deleteComponent(kx::Component* component) {
         isInCallback(*component) ? "A component can't be deleted by a callback" : nullptr;
     if (!Copies::drop(*component, refusal))
         return;
+    NativeCall::acceptDelete();
     component->setComponentListener(nullptr);
     deleteOwner<Listeners, Delegates, Copies::Table>(component);
 }

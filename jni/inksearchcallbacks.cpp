@@ -200,6 +200,7 @@ void deleteInkSearch(kx::InkSearch* search) {
                                    ? "An ink search can't be deleted by one of its callbacks"
                                    : nullptr))
         return;
+    NativeCall::acceptDelete();
     // Not by its setter, which would take the reports of progress away from another ink search.
     if (share)
         untie(*share->record);

@@ -18,6 +18,18 @@ void report(const std::string& text) {
     __android_log_write(debugPriority, "JNI", text.c_str());
 }
 
+void NativeCall::acceptDelete() {
+    static constinit JavaClass deletionClass("com/quentacore/Deletion");
+    innermost = nullptr;
+    const JavaCall call;
+    if (!call.env)
+        return;
+    if (!deletionClass.load(call.env))
+        return call.env->ExceptionClear();
+    if (const jmethodID accept = call.env->GetStaticMethodID(deletionClass.get(), "accept", "()V"))
+        call.env->CallStaticVoidMethod(deletionClass.get(), accept);
+}
+
 bool NativeCall::raiseKept() {
     if (!kept)
         return false;

@@ -30,8 +30,9 @@ public:
 
     /// Null outside a native, and in one that must not fail.
     static NativeCall* current() { return innermost; }
-    /// For a delete that has begun: Java takes an exception for "the object still lives".
-    static void mustNotFail() { innermost = nullptr; }
+    /// For a delete that will not be refused, before it waits for anything. Java's other deletes of
+    /// the object are told, and no exception is kept: Java takes one for "the object still lives".
+    static void acceptDelete();
 
     /// The last step: true when a callback's exception is pending now.
     bool raiseKept();

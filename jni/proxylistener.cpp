@@ -227,6 +227,7 @@ void deleteInputMethod(kx::InputMethod* inputMethod) {
     if (!inputMethod)
         return;
     refuseInCallback(*inputMethod, "An input method can't be deleted by one of its callbacks");
+    NativeCall::acceptDelete();
     inputMethod->setListener(nullptr);
     deleteOwner<kx::ProxyListenerTable>(inputMethod);
 }

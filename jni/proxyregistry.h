@@ -111,13 +111,13 @@ void setProxy(Owner* owner, jobject javaOwner, bool hasListener, jobject javaLis
         proxy->releasePeers();
 }
 
-/// What an owner's delete native does, with the registries that may know the owner.
+/// What an owner's delete native does after `NativeCall::acceptDelete`, with the registries that
+/// may know the owner.
 ///
 /// The proxies go after the destructor, which waits for the last callback, and before the memory,
 /// whose address another owner may get at once.
 template <class... Registry, class Owner>
 void deleteOwner(Owner* owner) {
-    NativeCall::mustNotFail();
     void* memory = owner;
     if constexpr (std::is_polymorphic_v<Owner>)
         memory = dynamic_cast<void*>(owner);

@@ -73,7 +73,7 @@ public:
 
 class Page {
 public:
-    %afterConstruction(nivu::Page, Object, keeping(original))
+    %keepsOrigin(nivu::Page, Page)
     Page(const Document &original, int index);
     Page();
     Page(const Page &original);

@@ -214,7 +214,7 @@
 %typemap(javabody) SWIGTYPE %{
   private transient volatile long swigCPtr;
   private transient boolean owned;
-  private transient boolean deleting;
+  private transient Deletion deletion;
   private transient Object kept;
 
   protected $javaclassname(long handle, boolean owned) {
@@ -232,20 +232,25 @@
     return this;
   }
 
-  /** Whether it falls to the caller to free the native object. */
-  synchronized boolean beginDelete() {
-    if (!owned) {
-      forget();
-      return false;
-    }
-    boolean first = !deleting;
-    deleting = true;
-    return first;
+  /** What a copy keeps from the collector: what this one keeps, or else this one. */
+  final synchronized Object origin() {
+    return kept == null ? this : kept;
   }
 
-  synchronized void endDelete(boolean freed) {
-    deleting = false;
-    if (freed) forget();
+  /** Null unless it falls to the caller to free the native object. */
+  final Deletion beginDelete() {
+    Deletion other;
+    do {
+      synchronized (this) {
+        if (!owned) {
+          forget();
+          return null;
+        }
+        if (deletion == null || deletion.wasRefused()) return deletion = Deletion.begin(this);
+        other = deletion;
+      }
+    } while (!other.awaitAcceptance());
+    return null;
   }
 
   synchronized void forget() {
@@ -286,15 +291,15 @@
 // delete that throws was refused.
 %define %deleteMethod(TYPEMAP)
 %typemap(TYPEMAP, methodname="delete", methodmodifiers="public", parameters="") SWIGTYPE {
-    if (!beginDelete()) return;
-    boolean refused = false;
+    Deletion attempt = beginDelete();
+    if (attempt == null) return;
     try {
       $jnicall;
     } catch (RuntimeException refusal) {
-      refused = true;
+      attempt.refuse();
       throw refusal;
     } finally {
-      endDelete(!refused);
+      if (attempt.end()) forget();
     }
   }
 %enddef
@@ -341,6 +346,11 @@ enum class NAME { CONSTANTS };
 %proxycode %{
   private static final JAVA_TYPE original = null;  // for the constructors without such a parameter
 %}
+%enddef
+
+/// What is made from `original` keeps that from the collector, or in its place what that keeps.
+%define %keepsOrigin(TYPE, JAVA_TYPE)
+%afterConstruction(TYPE, JAVA_TYPE, keeping(original == null ? null : original.origin()))
 %enddef
 
 /// A native that is one operator of the class.

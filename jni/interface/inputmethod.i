@@ -11,7 +11,7 @@
 /// How every kind of input method is made and deleted. Recognition ends with the original, so a
 /// copy keeps that from the collector.
 %define %inputMethodLife(NAME)
-%afterConstruction(kx::NAME, Object, keeping(original))
+%keepsOrigin(kx::NAME, InputMethod)
 NAME();
 NAME(const nivu::String &name);
 NAME(const NAME &original);

@@ -106,16 +106,9 @@ public class ComponentLifetimeTest {
     public void aCallbackCanNotDeleteOrConfigureItsComponent() {
         GeometryComponent component = Sketch.open(null, new IRendererDelegate());
         BlockingQueue<String> refused = new LinkedBlockingQueue<>();
-        Set<String> tried = new HashSet<>();
         Consumer<String> tryIn = callback -> {
-            // One at a time and once each: a delete that meets another returns without a word.
-            synchronized (tried) {
-                if (!tried.add(callback)) {
-                    return;
-                }
-                assertThrows(RuntimeException.class, component::delete);
-                assertThrows(RuntimeException.class, () -> component.setConfig(Pen.config("shape")));
-            }
+            assertThrows(RuntimeException.class, component::delete);
+            assertThrows(RuntimeException.class, () -> component.setConfig(Pen.config("shape")));
             refused.add(callback);
         };
         component.setComponentListener(new ComponentListener() {

@@ -48,10 +48,12 @@ public class DocumentTest {
     public void aPageOutlivesTheProgramsDocument() {
         Document document = Samples.document();
         WeakReference<Object> dropped = new WeakReference<>(document);
-        List<Page> pages = Arrays.asList(document.page(0), new Page(new Page(document, 0)));
+        Page between = new Page(document, 0);
+        List<Page> pages = Arrays.asList(document.page(0), new Page(between));
+        between.delete();
         document = null;
-        Garbage.collect();
         for (Page page : pages) {
+            Garbage.collect();
             page.setWidth(77);
             assertEquals(77, page.width(), 0);
             assertNotNull(dropped.get());

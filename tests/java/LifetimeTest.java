@@ -153,6 +153,35 @@ public class LifetimeTest {
     }
 
     @Test
+    public void aDeleteThatMeetsARefusedOneStillFrees() {
+        for (int round = 0; round < 20; round++) {
+            Semaphore refusals = new Semaphore(0);
+            InputMethod inputMethod = Pen.cursive(new InputMethodListener() {
+                @Override
+                public void flowSync(InputMethod source, int marker) {
+                    // Until the other delete is under way, when this one has nothing left to do.
+                    while (isRefused(source::delete)) {
+                        refusals.release();
+                    }
+                }
+            });
+            inputMethod.setFlowMarker(1);
+            refusals.acquireUninterruptibly();
+            inputMethod.delete();
+            assertEquals(0, InputMethod.getCPtr(inputMethod));
+        }
+    }
+
+    private static boolean isRefused(Runnable call) {
+        try {
+            call.run();
+            return false;
+        } catch (RuntimeException refusal) {
+            return true;
+        }
+    }
+
+    @Test
     public void whatIsReplacedOrDeletedCanBeCollected() {
         List<Supplier<InputMethod>> kinds =
                 Arrays.asList(InputMethod::new, CursiveInputMethod::new, IsolatedInputMethod::new);
@@ -195,7 +224,9 @@ public class LifetimeTest {
 
     @Test
     public void aCopyKeepsItsOriginalFromTheCollector() {
-        InputMethod copy = new CursiveInputMethod(Pen.cursive(null));
+        InputMethod between = new CursiveInputMethod(Pen.cursive(null));
+        InputMethod copy = new InputMethod(between);
+        between.delete();
         Garbage.collect();
         words.get(0).drawAndWait(copy);
         assertEquals("hello", copy.field().selectedLabel());
