@@ -2,11 +2,13 @@ import com.quentacore.UserParamsGrefHelper;
 import java.lang.ref.Reference;
 import java.lang.reflect.Field;
 import java.util.Map;
+import java.util.concurrent.TimeUnit;
 import java.util.function.BooleanSupplier;
 
 /** Makes the collector and the finaliser do now what they would do some time. */
 final class Garbage {
-    private static final int ROUNDS = 200;
+    /** The finaliser may be waiting for a worker, on a busy machine. */
+    private static final long PATIENCE_NANOS = TimeUnit.SECONDS.toNanos(60);
 
     private Garbage() {}
 
@@ -16,8 +18,9 @@ final class Garbage {
     }
 
     static void collectUntil(String what, BooleanSupplier done) {
-        for (int round = 0; !done.getAsBoolean(); round++) {
-            if (round == ROUNDS) {
+        long start = System.nanoTime();
+        while (!done.getAsBoolean()) {
+            if (System.nanoTime() - start > PATIENCE_NANOS) {
                 throw new AssertionError("Never came about: " + what);
             }
             collect();

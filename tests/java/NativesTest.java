@@ -8,12 +8,20 @@ import java.util.*;
 import org.junit.After;
 import org.junit.Test;
 
-/** Every native of natives.txt exists, links, is called, and checks its arguments. */
+/**
+ * Every native of natives.txt exists, links, is called, and checks its arguments; every method of
+ * the Java classes is called too.
+ */
 public class NativesTest {
     /** What the samples make a native throw. */
     private static final String[][] expectedExceptions = {
         {"Segment_getUserParams", "kx::Segment character index InkItem type is not valid"},
+        {"List[^_]*_add", "java.lang.UnsupportedOperationException: A list grows at its end only"},
     };
+
+    /** The methods whose result Java does not own: constants, parts that write through, proxies. */
+    private static final String LENDING = "(Char|Color)_get.*|GeometryUserParams_getBrush"
+            + "|ConstraintInfo_getMTimestamp|InkItem_userParamsListener";
 
     /** For the last so many arguments of a native, which are bare addresses. */
     private static final Object[][] addresses = {
@@ -21,7 +29,7 @@ public class NativesTest {
         {".*_setBackgroundImage", 1, Handles.floats()},
         {".*_valueRange", 2, Handles.floats()},
         {".*Delegate_(begin|end)ItemID", 1, Handles.metadata()},
-        {"setItemInfoFunc", 1, Handles.itemInfoContext()},
+        {".*setItemInfoFunc", 1, Handles.itemInfoContext()},
     };
 
     private final Map<String, Method> natives = new TreeMap<>();
@@ -61,9 +69,7 @@ public class NativesTest {
     public void eachNativeRunsOnLiveObjects() throws Exception {
         for (String name : contract) {
             Call call = new Call(natives.get(name));
-            String expected = Arrays.stream(expectedExceptions).filter(row -> name.matches(row[0]))
-                    .map(row -> row[1]).findFirst().orElse(NullTexts.TAKEN);
-            expect(name, expected, call.outcome(RuntimeException.class));
+            expect(name, expectedOutcome(name), call.outcome(RuntimeException.class));
             if (name.endsWith("_SWIGUpcast")) {
                 assertEquals(name, call.arguments[0], call.result);
             }
@@ -97,6 +103,46 @@ public class NativesTest {
         }
     }
 
+    @Test
+    public void eachMethodRunsAndItsResultBorrowsNothing() throws Exception {
+        Set<Class<?>> classes = new LinkedHashSet<>(Collections.singleton(quentacore.class));
+        natives.values().stream().flatMap(each -> Arrays.stream(each.getParameterTypes()))
+                .filter(NativesTest::isWrapped).forEach(classes::add);
+        for (Class<?> type : classes) {
+            List<Executable> operations = new ArrayList<>(Arrays.asList(type.getConstructors()));
+            Arrays.stream(type.getDeclaredMethods())
+                    .filter(each -> Modifier.isPublic(each.getModifiers()) && !each.isBridge())
+                    .forEach(operations::add);
+            for (Executable operation : operations) {
+                Call call = new Call(operation);
+                expect(operation.toString(), expectedOutcome(call.name),
+                        call.outcome(RuntimeException.class));
+                if (operation instanceof Method && call.result != call.receiver
+                        && isBorrowed(call.result) && !call.name.matches(LENDING)) {
+                    faults.add(operation + " gives what its object may free");
+                }
+            }
+        }
+    }
+
+    private static String expectedOutcome(String name) {
+        return Arrays.stream(expectedExceptions).filter(row -> name.matches(row[0]))
+                .map(row -> row[1]).findFirst().orElse(NullTexts.TAKEN);
+    }
+
+    private static boolean isBorrowed(Object result) throws Exception {
+        for (Class<?> type = result == null ? Object.class : result.getClass(); isWrapped(type);
+                type = type.getSuperclass()) {
+            for (Field field : type.getDeclaredFields()) {
+                if (field.getName().equals("owned")) {
+                    field.setAccessible(true);
+                    return !field.getBoolean(result);
+                }
+            }
+        }
+        return false;
+    }
+
     private void compare(String how, Set<String> found) {
         contract.stream().filter(name -> !found.contains(name))
                 .forEach(name -> faults.add(name + " is not " + how));
@@ -123,30 +169,39 @@ public class NativesTest {
         return (Long) type.getMethod("getCPtr", type).invoke(null, object);
     }
 
-    /** One call of a native, with new samples for all its arguments. */
+    /** One call of a native, a method or a constructor, with new samples for all that it takes. */
     private static final class Call {
-        final Method method;
+        final Executable operation;
+        final String name; // a method's is "Class_method", like that of its native
         final Object[] arguments;
         final List<Object> samples = new ArrayList<>();
+        Object receiver;
         Object result;
 
-        Call(Method method) throws Exception {
-            this.method = method;
-            Class<?>[] types = method.getParameterTypes();
+        Call(Executable operation) throws Exception {
+            this.operation = operation;
+            Class<?> owner = operation.getDeclaringClass();
+            boolean isNative = owner == quentacoreJNI.class;
+            name = (isNative ? "" : owner.getSimpleName() + "_") + operation.getName();
+            Class<?>[] types = operation.getParameterTypes();
             arguments = new Object[types.length];
-            if (takesBareHandle(method.getName())) {
-                arguments[0] = bareHandle(method.getName());
+            if (takesBareHandle(name)) {
+                arguments[0] = bareHandle(name);
                 return;
+            }
+            if (operation instanceof Method && !Modifier.isStatic(operation.getModifiers())) {
+                receiver = Samples.of(owner);
+                samples.add(receiver);
             }
             for (int i = 0; i < types.length; i++) {
                 arguments[i] = Samples.of(types[i]);
                 samples.add(arguments[i]);
-                if (isWrapped(types[i])) {
+                if (isNative && isWrapped(types[i])) {
                     arguments[i - 1] = handleOf(types[i], arguments[i]);
                 }
             }
             for (Object[] row : addresses) {
-                if (method.getName().matches((String) row[0])) {
+                if (name.matches((String) row[0]) && types[types.length - 1] == long.class) {
                     Arrays.fill(arguments, types.length - (Integer) row[1], types.length, row[2]);
                 }
             }
@@ -168,7 +223,9 @@ public class NativesTest {
         /** The message of an exception of this class, all of any other, or that there was none. */
         String outcome(Class<? extends Throwable> expected) throws Exception {
             try {
-                result = method.invoke(null, arguments);
+                result = operation instanceof Method ? ((Method) operation).invoke(receiver, arguments)
+                        : ((Constructor<?>) operation).newInstance(arguments);
+                samples.add(result);
                 return NullTexts.TAKEN;
             } catch (InvocationTargetException wrapped) {
                 Throwable thrown = wrapped.getCause();

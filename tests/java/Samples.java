@@ -26,6 +26,7 @@ final class Samples {
         row(String.class, () -> "a");
         row(byte[].class, () -> new byte[] {'a'});
         row(float[].class, () -> new float[8]);
+        row(List.class, ArrayList::new);
 
         row(Char.class, () -> new Char('a'));
         row(KxString.class, () -> new KxString("a b"));

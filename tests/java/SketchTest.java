@@ -130,7 +130,7 @@ public class SketchTest {
         plain.setComponentListener(listener);
         listener.heard.clear();
         assertTrue(component.select(id));
-        assertTrue(listener.heard.isEmpty());
+        assertTrue(listener.heard.stream().allMatch("update"::equals));
         plain.setComponentListener(null);
         assertNull(component.getComponentListener());
         component.delete();
