@@ -18,7 +18,8 @@ class InkSearchPrivate;
 ///   3. Build the index of a field, and search it: now, or later with the same field.
 ///
 /// Indexing and searching return when they are done, and callers on several threads take turns.
-/// They do nothing without a configuration that worked, and in a callback on a worker.
+/// They do nothing without a configuration that worked, in this ink search's own callbacks on a
+/// worker, and in a callback of another one for whose run this one's worker is waiting.
 /// `setConfig` and the destructor must not overlap other calls; no callback may destroy it.
 class InkSearch {
 public:
@@ -29,7 +30,8 @@ public:
 
     /// The listener hears the outcome before this returns. Does nothing in a callback.
     void setConfig(InputMethodConfig config);
-    /// Not owned; may be null. When this returns, no other thread is in a listener of before.
+    /// Not owned; may be null. When this returns, no other thread is in a listener of before,
+    /// but for one whose callback is itself waiting for the callback that calls this.
     /// The ink search whose listener was set last hears the progress of all in the process.
     void setListener(InkSearchListener* listener);
     InkSearchListener* getListener() const;

@@ -27,7 +27,7 @@ void InkSearchPrivate::setConfig(const InputMethodConfig& config) {
 }
 
 void InkSearchPrivate::setListener(InkSearchListener* newListener) {
-    listener.replace(newListener, newListener);
+    listener.replace(newListener);
     if (!indexer)
         return;
     indexer->setIndexingProgressCallback(InkSearchThread::indexingProgressCallback, &listener);
@@ -38,10 +38,12 @@ void InkSearchPrivate::setListener(InkSearchListener* newListener) {
 void InkSearchPrivate::run(const std::function<void(InkSearchThread&)>& post) {
     if (isCalledFromARun() || !thread)
         return;
-    const std::lock_guard turn(turnMutex);
     thread->startThread();  // `configured` may be the caller
-    post(*thread);
-    thread->waitIdle();
+    waitForWorker(thread->id(), [&] {
+        const std::lock_guard turn(turnMutex);
+        post(*thread);
+        thread->waitIdle();
+    });
 }
 
 void InkSearchPrivate::cancel() {
@@ -116,8 +118,7 @@ void InkSearchPrivate::notifyConfigured(Error outcome, const nivu::String& text)
     if (error != Error::None)
         return;
     setError(outcome, text);
-    // Not as a shared call: a search from in here may bring a callback that replaces the listener,
-    // which would wait for this one.
+    // Not as a shared call, in which the listener could not search.
     if (InkSearchListener* const current = getListener())
         current->configured(owner, outcome);
 }

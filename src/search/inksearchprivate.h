@@ -18,7 +18,7 @@ public:
 
     void setConfig(const InputMethodConfig& config);
     void setListener(InkSearchListener* newListener);
-    InkSearchListener* getListener() const { return listener.function(); }
+    InkSearchListener* getListener() const { return listener.get(); }
 
     /// Waits for its turn, lets `post` give the worker a task, and waits until that is done.
     void run(const std::function<void(InkSearchThread&)>& post);

@@ -22,11 +22,8 @@ void log(const InkSearchThread& thread, const Item&... items) {
     (record << ... << items);
 }
 
-/// Calls `use` with the listener that is set now, if there is one.
-template <class Use>
-void tell(void* listener, Use use) {
-    static_cast<SharedSearchListener*>(listener)->call(
-        [&](InkSearchListener* current, void*) { use(*current); });
+void tell(void* listener, const std::function<void(InkSearchListener&)>& use) {
+    static_cast<SharedSearchListener*>(listener)->call(use);
 }
 
 }  // namespace

@@ -8,11 +8,9 @@
 
 #include "hwr/indexer.h"
 #include "search/inksearchlistener.h"
+#include "search/sharedsearchlistener.h"
 
 namespace kx {
-
-/// The listener of one ink search, which can be replaced while workers call it.
-using SharedSearchListener = SharedCallback<InkSearchListener*>;
 
 /// The worker of an ink search: runs the indexer, one task at a time, from a mailbox of one slot.
 ///
@@ -31,6 +29,8 @@ public:
     void startThread();
     void endThread();
     bool isCurrentThread() const;
+    /// Of the thread, once it was started.
+    std::thread::id id() const { return workerThread.get_id(); }
 
     void index(const InkField& field, const nivu::String& path);
     void index(const InkField& field, Indexer::WriteCallback write, void* user, unsigned int flags);

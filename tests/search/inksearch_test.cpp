@@ -5,6 +5,7 @@
 #include <fstream>
 #include <functional>
 #include <future>
+#include <latch>
 #include <random>
 #include <thread>
 
@@ -256,6 +257,34 @@ TEST_F(InkSearchThreads, ReportsAnIndexerThatCannotBeMadeAndStillSearches) {
     EXPECT_EQ(find(field, "ink", {index}).size(), 2);
 }
 
+TEST_F(InkSearchThreads, LetsNobodyReleaseAResourceBetweenLoadingAndAttaching) {
+    static constexpr auto othersCanRelease = [] {
+        return std::async(std::launch::async,
+                          [] {
+                              return std::unique_lock(kx::engineFactory.resourcesMutex(),
+                                                      std::try_to_lock)
+                                  .owns_lock();
+                          })
+            .get();
+    };
+    // The analyzer is made when its resource has been loaded.
+    static std::vector<bool> whenAnalyzerIsMade;
+    whenAnalyzerIsMade.clear();
+    auto& entryPoints = const_cast<engineapi::EntryPoints&>(*engineapi::entryPoints());
+    static const auto create = entryPoints.kxCreateObject;
+    entryPoints.kxCreateObject = [](_kxReference* engine, int32_t type) {
+        if (type == engineapi::type::analyzer)
+            whenAnalyzerIsMade.push_back(othersCanRelease());
+        return create(engine, type);
+    };
+    listener.whenConfigured = [] { EXPECT_TRUE(othersCanRelease()); };
+    search.setConfig(configWith({"analyzer.res", english}));
+    entryPoints.kxCreateObject = create;
+
+    EXPECT_EQ(whenAnalyzerIsMade, std::vector{false});
+    EXPECT_EQ(listener.outcomes, std::vector{Error::None});
+}
+
 TEST(InkSearchLifeThreads, LeavesTheEngineAndTheJavaThreadsAsTheyWere) {
     const support::FakeJava java;
     const support::CollectedLog log(nivu::Log::InputMethods);
@@ -330,6 +359,60 @@ TEST_F(InkSearchThreads, DoesNotWaitForItselfOnTheWorkerOfAnother) {
     };
     EXPECT_TRUE(works());
     EXPECT_GT(heard, 0);
+}
+
+TEST_F(InkSearchThreads, IsUsedByTheCallbacksOfARunThatItsOwnCallbackWaitsFor) {
+    Listener othersListener;
+    InkSearch other;
+    other.setListener(&othersListener);
+    other.setConfig(configWith({english}));
+    other.buildIndex(field, path);
+    listener.whenFound = [&] { other.search(field, "blue"); };
+    listener.whenInProgress = [&] {
+        if (other.isCalledByItsWorker())
+            search.setListener(nullptr);
+        return true;
+    };
+    othersListener.whenFound = [&] {
+        EXPECT_EQ(search.getListener(), nullptr);
+        search.search(field, "more");
+        search.setListener(nullptr);
+    };
+    EXPECT_TRUE(works());
+    ASSERT_EQ(othersListener.searches.size(), 1u);
+    EXPECT_EQ(othersListener.searches[0].size(), 1);
+}
+
+TEST_F(InkSearchThreads, LetsTheCallbacksOfTwoUseEachOthersAtOnce) {
+    using Use = std::function<void(InkSearch&)>;
+    int runs = 0;
+    const Use replace = [](InkSearch& used) { used.setListener(nullptr); };
+    const Use run = [&](InkSearch& used) {
+        Memory memory;
+        used.buildIndex(field, Memory::write, &memory, 0);
+        if (!memory.bytes.empty())
+            ++runs;
+    };
+    const struct {
+        Use first, second;
+        int runs;
+    } cases[] = {{replace, replace, 0}, {replace, run, 1}, {run, replace, 1}, {run, run, 1}};
+
+    Listener othersListener;
+    InkSearch other;
+    other.setConfig(configWith({english}));
+    for (const auto& c : cases) {
+        runs = 0;
+        std::latch bothInside(2);
+        listener.whenFound = [&] { bothInside.arrive_and_wait(), c.first(other); };
+        othersListener.whenFound = [&] { bothInside.arrive_and_wait(), c.second(search); };
+        search.setListener(&listener);
+        other.setListener(&othersListener);
+        std::thread caller([&] { other.search(field, "ink"); });
+        search.search(field, "ink");
+        caller.join();
+        EXPECT_EQ(runs, c.runs);
+    }
 }
 
 TEST_F(InkSearchThreads, WaitsForAListenerThatHasRemovedItself) {

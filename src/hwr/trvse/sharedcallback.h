@@ -2,11 +2,9 @@
 
 #include <algorithm>
 #include <condition_variable>
-#include <cstdint>
 #include <list>
 #include <mutex>
 #include <thread>
-#include <utility>
 
 namespace kx {
 
@@ -19,34 +17,16 @@ public:
         registration = {function, user};
     }
 
-    /// Like `set`, and waits until no other thread is in a call with user data of earlier. From
-    /// inside a call it waits only for the data that it replaces: two calls that both do this
-    /// would wait for each other.
-    void replace(Function function, void* user) {
-        std::unique_lock lock(registrationMutex);
-        void* const before = std::exchange(registration, {function, user}).user;
-        const bool inCall = hasCallOfThisThread();
-        waitForCalls(lock, [&, begun = callsBegun](const Call& call) {
-            return call.number <= begun && call.user != user && (!inCall || call.user == before);
-        });
-    }
-
     /// Also waits until no other thread is in a call with this user data.
     void remove(void* user) {
         std::unique_lock lock(registrationMutex);
         if (registration.user == user)
             registration = {};
-        waitForCalls(lock, [&](const Call& call) { return call.user == user; });
-    }
-
-    Function function() const {
-        const std::lock_guard lock(registrationMutex);
-        return registration.function;
-    }
-
-    bool isThisThreadInCall() const {
-        const std::lock_guard lock(registrationMutex);
-        return hasCallOfThisThread();
+        callEnded.wait(lock, [&] {
+            return std::ranges::none_of(calls, [&](const Call& call) {
+                return call.user == user && call.thread != std::this_thread::get_id();
+            });
+        });
     }
 
     /// Calls `use(function, user)` if there is a callback. No lock is held meanwhile.
@@ -56,8 +36,7 @@ public:
         const Registration current = registration;
         if (!current.function)
             return;
-        const auto call =
-            calls.insert(calls.end(), {current.user, std::this_thread::get_id(), ++callsBegun});
+        const auto call = calls.insert(calls.end(), {current.user, std::this_thread::get_id()});
         lock.unlock();
         use(current.function, current.user);
         lock.lock();
@@ -73,26 +52,11 @@ private:
     struct Call {
         void* user;
         std::thread::id thread;
-        std::uint64_t number;
     };
 
-    bool hasCallOfThisThread() const {
-        return std::ranges::find(calls, std::this_thread::get_id(), &Call::thread) != calls.end();
-    }
-
-    template <class Predicate>
-    void waitForCalls(std::unique_lock<std::mutex>& lock, Predicate isAwaited) {
-        callEnded.wait(lock, [&] {
-            return std::ranges::none_of(calls, [&](const Call& call) {
-                return isAwaited(call) && call.thread != std::this_thread::get_id();
-            });
-        });
-    }
-
-    mutable std::mutex registrationMutex;  ///< guards the three fields below
+    std::mutex registrationMutex;  ///< guards the two fields below
     Registration registration;
     std::list<Call> calls;
-    std::uint64_t callsBegun = 0;
     std::condition_variable callEnded;
 };
 
