@@ -192,24 +192,22 @@ InkField fieldOfCharacters(const nivu::List<Segment>& characters, const Metrics&
     return InkField::fromSegment(wholeOf(words, Candidate::Sentence, metrics));
 }
 
-InkField graftedOneByOne(const nivu::List<Segment>& segments) {
-    InkField result = InkField::fromSegment(segments.first());
-    for (int i = 1; i < segments.size(); ++i)
-        result.graft(InkField::fromSegment(segments[i]), Candidate::Word);
-    return result;
+bool hasLabel(const Segment& segment) {
+    return !segment.selectedCandidate().isEmpty();
 }
 
-/// The same as one by one, provided that all have a label.
+/// The same as grafting them one by one.
 InkField graftedByHalves(std::span<const Segment> segments) {
     if (segments.size() == 1)
         return InkField::fromSegment(segments.front());
-    InkField result = graftedByHalves(segments.first(segments.size() / 2));
-    result.graft(graftedByHalves(segments.subspan(segments.size() / 2)), Candidate::Word);
+    // A segment without a label joins what is on its left, before it meets a label on its right.
+    const auto middle = segments.begin() + std::ssize(segments) / 2;
+    const auto labelled = std::find_if(middle, segments.end(), hasLabel);
+    const auto leftCount = static_cast<std::size_t>(
+        (labelled == segments.end() ? middle : labelled) - segments.begin());
+    InkField result = graftedByHalves(segments.first(leftCount));
+    result.graft(graftedByHalves(segments.subspan(leftCount)), Candidate::Word);
     return result;
-}
-
-bool hasLabel(const Segment& segment) {
-    return !segment.selectedCandidate().isEmpty();
 }
 
 }  // namespace
@@ -238,8 +236,7 @@ InkField InkField::fromItemList(const nivu::List<InkItem>& items, const nivu::St
     }
     if (type == Candidate::Char)
         return fieldOfCharacters(segments, metrics);
-    return std::ranges::all_of(segments, hasLabel) ? graftedByHalves(segments.vector())
-                                                   : graftedOneByOne(segments);
+    return graftedByHalves(segments.vector());
 }
 
 InkField InkField::fromItemList(const nivu::List<InkItem>& items, const nivu::String& label,

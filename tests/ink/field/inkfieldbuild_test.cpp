@@ -140,7 +140,7 @@ TEST(InkFieldFromItems, JoiningIsLoggedOnlyForWholeFields) {
 }
 
 TEST(InkFieldFromItems, GivesWhatGraftingItsCharactersOneByOneGives) {
-    const char* const labels[] = {"a", "b", " ", "\n", ",", "1", "\u4E00", "\u05D0", ""};
+    const char* const labels[] = {"a", "b", " ", "\n", ",", "1", "\u4E00", "\u05D0"};
     std::minstd_rand random(1);
     for (int round = 0; round < 400; ++round) {
         const Candidate::Type types[] = {Candidate::Char, Candidate::Char, Candidate::Word,
@@ -156,7 +156,7 @@ TEST(InkFieldFromItems, GivesWhatGraftingItsCharactersOneByOneGives) {
             const nivu::List<InkItem> character = {
                 InkItem::createGuideBox(box, nivu::TimeStamp(std::int64_t{0})),
                 InkItem::createCharBox(box, nivu::TimeStamp(std::int64_t(1 + random() % 9)))};
-            const nivu::String label = labels[random() % std::size(labels)];
+            const nivu::String label = random() % 3 ? labels[random() % std::size(labels)] : "";
             const InkField one =
                 InkField::fromItemList(character, label, 7, type, flags, 1, 3, {0});
             expected = i == 0 ? one : expected.grafted(one, Candidate::Word);
