@@ -133,8 +133,10 @@ private:
     void handleSetSpeedQualityCompromise() {
         field.config.setSpeedQualityCompromise(lines.parseInt());
     }
-    template <Candidate::Type type>
-    void handleSetListSize() {
+    void handleSetCharListSize() { setListSize(Candidate::Char); }
+    void handleSetWordListSize() { setListSize(Candidate::Word); }
+    void handleSetTextListSize() { setListSize(Candidate::Sentence); }
+    void setListSize(Candidate::Type type) {
         field.config.setCandidateListSize(type, static_cast<unsigned int>(lines.parseInt()));
     }
     void handleSetFont() {}
@@ -147,6 +149,8 @@ private:
     bool takeStrokeAttribute(std::string_view attribute);
     bool handleTimeStamps();
     bool handleTimeStamp();
+    bool handleColor() { return takeAttribute(strokeColor, lines.parseUInt()); }
+    bool handleWidth() { return takeAttribute(strokeWidth, lines.parseInt()); }
     template <class T>
     bool takeAttribute(T& attribute, T value);
     bool isWholeAttribute();
@@ -209,9 +213,9 @@ void Parser::parseKeyword(std::string_view keyword) {
         {itf::addResDir, &Parser::handleAddResDir},
         {itf::addWordToLexicon, &Parser::handleAddWordToLexicon},
         {itf::setSpeedQualityCompromise, &Parser::handleSetSpeedQualityCompromise},
-        {itf::setCharListSize, &Parser::handleSetListSize<Candidate::Char>},
-        {itf::setWordListSize, &Parser::handleSetListSize<Candidate::Word>},
-        {itf::setTextListSize, &Parser::handleSetListSize<Candidate::Sentence>},
+        {itf::setCharListSize, &Parser::handleSetCharListSize},
+        {itf::setWordListSize, &Parser::handleSetWordListSize},
+        {itf::setTextListSize, &Parser::handleSetTextListSize},
         {itf::setFont, &Parser::handleSetFont},
     };
     for (const auto& [name, handler] : handlers) {
@@ -403,8 +407,8 @@ bool Parser::takeStrokeAttribute(std::string_view attribute) {
     if (attribute == itf::timeStamp)
         return handleTimeStamp();
     if (attribute == itf::color)
-        return takeAttribute(strokeColor, lines.parseUInt());
-    return attribute == itf::width && takeAttribute(strokeWidth, lines.parseInt());
+        return handleColor();
+    return attribute == itf::width && handleWidth();
 }
 
 bool Parser::handleTimeStamps() {

@@ -96,12 +96,20 @@ std::optional<InkItem> lastItemOfType(const Segment& character, InkItem::Type ty
     return last;
 }
 
+void writeAddActiveBox(ItfOutput& output, const nivu::Rect& box) {
+    output.writeLine(ItfLine(itf::addActiveBox, box));
+}
+
+void writeSetGuideBox(ItfOutput& output, const nivu::Rect& box) {
+    output.writeLine(ItfLine(itf::setGuideBox, box));
+}
+
 void writeIsolatedInkField(ItfOutput& output, const InkField& field) {
     for (const Segment& character : field.segments(Candidate::Char)) {
         output.writeLine(ItfLine(itf::startInputUnit, itf::charUnit));
         if (const std::optional<InkItem> guide = lastItemOfType(character, InkItem::GuideBox)) {
-            output.writeLine(ItfLine(itf::addActiveBox, guide->boundingRect()));
-            output.writeLine(ItfLine(itf::setGuideBox, guide->boundingRect()));
+            writeAddActiveBox(output, guide->boundingRect());
+            writeSetGuideBox(output, guide->boundingRect());
         }
         if (lastItemOfType(character, InkItem::CharBox))
             writeAddCharacter(output, character);
@@ -153,7 +161,7 @@ void writeCursiveInkField(ItfOutput& output, const InkField& field) {
     // A box that is not finite would hold no stroke; a field without one gets them all.
     const nivu::Rect box = activeBoxOf(field);
     if (std::isfinite(box.getRight()) && std::isfinite(box.getBottom()))
-        output.writeLine(ItfLine(itf::addActiveBox, box));
+        writeAddActiveBox(output, box);
     if (field.inkLayout().guidelineCount() != 0)
         writeSetGuideLines(output, field.inkLayout());
 }
