@@ -31,6 +31,10 @@ NodeList NodeList::takeSubList(int begin, int end) {
     part.front.assign(std::make_move_iterator(front.begin() + begin),
                       std::make_move_iterator(front.end()));
     front.resize(static_cast<std::size_t>(begin));
+    if (part.size() > size()) {  // or every level of a deep nesting would keep room for all
+        front.shrink_to_fit();
+        back.shrink_to_fit();
+    }
     return part;
 }
 

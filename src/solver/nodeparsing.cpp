@@ -304,6 +304,9 @@ void NodeFence::takeUpTo(int closing, int index, NodeList& nodes) {
 }
 
 void NodeAbsoluteValue::parseAt(int& index, NodeList& nodes) {
+    const Node* left = nodes.find(index - 1);
+    barsBefore =
+        hasType(left, type) ? static_cast<const NodeAbsoluteValue*>(left)->barsBefore + 1 : 0;
     if (childCount() > 0)
         return;
     bool runOpens = false;  // bars that stand side by side all open, or all close
@@ -322,6 +325,7 @@ void NodeAbsoluteValue::parseAt(int& index, NodeList& nodes) {
     hasOpening = false;
     hasClosing = true;
     resetStrokes();
+    barsBefore = 0;
     appendChild(takeAllBefore(index, nodes));
 }
 
@@ -331,7 +335,7 @@ bool NodeAbsoluteValue::surroundingNodesSuggestsOpeningSign(int position, const 
         return nodes.size() == 1;
     int runStart = position;
     while (runStart > 0 && nodes[runStart - 1].precedence == precedence)
-        --runStart;
+        runStart -= 1 + static_cast<const NodeAbsoluteValue&>(nodes[runStart - 1]).barsBefore;
     if (runStart > 0)
         return waitsForRightOperand(nodes[runStart - 1]) &&
                !(lastCloses && runStart == nodes.size() - 1);

@@ -226,6 +226,9 @@ public:
     /// `lastCloses`, a bar that ends the list does not, even after an operator.
     bool surroundingNodesSuggestsOpeningSign(int position, const NodeList& nodes,
                                              bool lastCloses) const;
+
+private:
+    int barsBefore = 0;  ///< side by side on its left, once the pass has come to it
 };
 
 /// What the scripts that are no powers share. They can be written, but have no value.
