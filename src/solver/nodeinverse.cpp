@@ -75,6 +75,27 @@ bool takesEitherSign(const Node& node) {
                                [](const NodePtr& operand) { return takesEitherSign(*operand); });
 }
 
+/// The size of the largest inexact value that went into the sum, also through the sums and
+/// brackets in it. A term that has come to zero is clean.
+double largestInexactTerm(const Node& sum) {
+    double largest = 0;
+    for (const NodePtr& term : sum.children) {
+        if (!term->isSolved() || term->numerator == 0)
+            continue;
+        if (term->isInexact())
+            largest = std::max(largest, std::abs(term->toDouble()));
+        if (term->isFence() || dynamic_cast<const NodeAdditionSubtraction*>(term.get()))
+            largest = std::max(largest, largestInexactTerm(*term));
+    }
+    return largest;
+}
+
+/// Whether the terms cancel but for their noise, as in sin 30° - 0.5.
+bool isNoiseOf(const Node& sum, const Value& result) {
+    const double noisyFrom = std::abs(result.toDouble()) / noiseOfInexactValues;
+    return noisyFrom > 0 && noisyFrom < largestCleanedValue && largestInexactTerm(sum) > noisyFrom;
+}
+
 }  // namespace
 
 void require(Node& node, const Value& value) {
@@ -93,6 +114,8 @@ Value sumOfSolved(const NodeAdditionSubtraction& sum) {
         else
             result.subtract(sum.child(i));
     }
+    if (result.isSolved() && isNoiseOf(sum, result))
+        result.setValue(0, 1);
     return result;
 }
 

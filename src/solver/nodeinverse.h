@@ -10,7 +10,7 @@ namespace kx::solver {
 /// Stores the value, or its error, into the node, and lets the node hand it down.
 void require(Node& node, const Value& value);
 
-/// The sum of the solved terms, each with its sign.
+/// The sum of the solved terms, each with its sign; zero where they cancel but for their noise.
 Value sumOfSolved(const NodeAdditionSubtraction& sum);
 
 /// The solved operands of a product or quotient, multiplied up on either side of the bar.

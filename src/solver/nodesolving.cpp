@@ -83,6 +83,7 @@ void takeResult(Node& node, const Value& result) {
     if (required.error > Unsolved)
         return node.raiseError(result.error);
     node.setValue(result);
+    node.fixNearlyWholeValue();
     if (required.isSolved())
         node.correctValue(required);
 }
@@ -190,14 +191,17 @@ Value differenceTo(const Value& required, const Node& node) {
 /// Whether the node has the required value, but for the noise of computing.
 bool meets(const Node& node, const Value& required) {
     const Value difference = differenceTo(required, node);
-    if (difference.isNegligible())
+    if (difference.numerator == 0)
         return true;
     const double share = std::abs(difference.toDouble()) /
                          std::max(std::abs(node.toDouble()), std::abs(required.toDouble()));
-    if (share > noiseOfSolving)
+    if (share > noiseOfSolving && !difference.isNegligible())
         return false;
     if (holds(node, [](const Node& part) { return part.type == Node::Unknown; }))
         return true;
+    // Two small numbers, such as 2×10⁻¹³ and 3×10⁻¹³, are not the same for being small.
+    if (difference.isNegligible())
+        return share <= noiseOfSolving || node.numerator == 0 || required.numerator == 0;
     return share <= noiseOfComputing &&
            !(isExactInteger(node.toDouble()) && isExactInteger(required.toDouble()));
 }

@@ -94,6 +94,10 @@ bool Value::isNegligibleRegardingPrecision() const {
     return std::abs(toDouble()) < 5 * std::pow(10.0f, static_cast<float>(-(decimals + 1)));
 }
 
+bool Value::isInexact() const {
+    return numerator != std::trunc(numerator) || denominator != std::trunc(denominator);
+}
+
 bool Value::checkValueError(double x) {
     if (x == 0 || isInRange(x))
         return true;
@@ -130,6 +134,15 @@ void Value::raiseError(EComputationError code) {
 void Value::fixSmallValue() {
     if (isSolved() && std::abs(toDouble()) < noiseBound)
         setValue(0, 1);
+}
+
+void Value::fixNearlyWholeValue() {
+    if (!isSolved() || !isInexact())
+        return;
+    const double whole = std::round(toDouble());
+    if (std::abs(whole) < largestCleanedValue &&
+        std::abs(toDouble() - whole) < noiseOfInexactValues * std::abs(whole))
+        setValue(whole, 1);
 }
 
 void Value::add(const Value& term) {

@@ -48,6 +48,9 @@ public:
     bool isTiny() const;
     /// Less than half a unit of the calculation's last decimal.
     bool isNegligibleRegardingPrecision() const;
+    /// No fraction of whole numbers: it comes from a root, a function or a constant, and its last
+    /// bits are noise.
+    bool isInexact() const;
 
     /// Whether x is a number within range; if not, the error says why.
     bool checkValueError(double x);
@@ -58,6 +61,8 @@ public:
     void raiseError(EComputationError code);
     /// Makes a zero of the noise that is left of one.
     void fixSmallValue();
+    /// Makes a whole number of an inexact value that only noise keeps from it, as √2×√2 from 2.
+    void fixNearlyWholeValue();
 
     void add(const Value& term);
     void subtract(const Value& term);
@@ -124,6 +129,10 @@ public:
 };
 
 inline constexpr double goldenRatio = 1.618033988749895;
+/// The share of an inexact value that a few steps of computing may have made up: its last 4 bits.
+inline constexpr double noiseOfInexactValues = 0x1p-48;
+/// From this size on, what looks like the noise of a value may well be meant.
+inline constexpr double largestCleanedValue = 1e9;
 
 /// A whole number below 2^53, with which doubles count exactly.
 bool isExactInteger(double x);

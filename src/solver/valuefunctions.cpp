@@ -44,15 +44,22 @@ double inRadians(const Value& angle) {
     return std::fmod(angle.numerator, 360 * angle.denominator) / angle.denominator / 180 * pi;
 }
 
-/// Whether a cosine or tangent is no more than the uncertainty of its angle.
-bool vanishesAt(double radians, double result) {
-    return std::abs(result) < DBL_EPSILON * std::max(1.0, std::abs(radians));
+/// Whether a sine, cosine or tangent is no more than the uncertainty of its angle.
+bool vanishesAt(const Value& angle, double result) {
+    const double size = std::abs(inRadians(angle));
+    if (angle.isInexact() && size < largestCleanedValue &&
+        std::abs(result) < noiseOfInexactValues * size)
+        return true;
+    return std::abs(result) < DBL_EPSILON * std::max(1.0, size);
 }
 
-/// The sine or tangent of a small angle is small in earnest; of a large one, it is noise.
-void setSineOrTangent(Value& angle, double result) {
+/// Stores a function of the angle, or zero for the noise that is left of one. The sine or tangent
+/// of a small angle is small in earnest.
+void setFunctionOfAngle(Value& angle, double result) {
     const bool isSmall = std::abs(angle.toDouble()) < 1;
-    angle.setValue(result, 1);
+    const bool isNoise =
+        !isSmall && std::abs(inRadians(angle)) < largestCleanedValue && vanishesAt(angle, result);
+    angle.setValue(isNoise ? 0 : result, 1);
     if (!isSmall)
         angle.fixSmallValue();
 }
@@ -152,29 +159,27 @@ void Value::radianToDegree() {
 }
 
 void Value::cos() {
-    setValue(std::cos(inRadians(*this)), 1);
-    fixSmallValue();
+    setFunctionOfAngle(*this, std::cos(inRadians(*this)));
 }
 
 void Value::sin() {
-    setSineOrTangent(*this, std::sin(inRadians(*this)));
+    setFunctionOfAngle(*this, std::sin(inRadians(*this)));
 }
 
 void Value::tan() {
     const double angle = inRadians(*this);
-    if (vanishesAt(angle, std::cos(angle)))
+    if (vanishesAt(*this, std::cos(angle)))
         error = InvalidInput;
     else
-        setSineOrTangent(*this, std::tan(angle));
+        setFunctionOfAngle(*this, std::tan(angle));
 }
 
 void Value::cot() {
-    const double angle = inRadians(*this);
-    const double tangent = std::tan(angle);
-    if (vanishesAt(angle, tangent))
+    const double tangent = std::tan(inRadians(*this));
+    if (vanishesAt(*this, tangent))
         error = InvalidInput;
     else
-        setValue(1 / tangent, 1);
+        setValue(vanishesAt(*this, 1 / tangent) ? 0 : 1 / tangent, 1);
 }
 
 void Value::acos() {

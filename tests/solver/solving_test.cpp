@@ -101,6 +101,41 @@ TEST(Solving, WholeTurnsChangeNothing) {
     EXPECT_EQ(solved("cot360")->error, InvalidInput);
 }
 
+TEST(Solving, TakesTheNoiseOfRootsAndFunctionsForNoNumber) {
+    const struct {
+        const char *text, *result;
+        int unit = Value::Degrees;
+    } cases[] = {{"√2×√2-2", "0"},
+                 {"ln6-ln2-ln3", "0"},
+                 {"√[sin30-0.5]", "0"},
+                 {"√[1-sin^[2]40-cos^[2]40]", "0"},
+                 {"(10+√99)^[2]-20(10+√99)+1", "0"},
+                 {"1000+√2-1000-√2", "0"},
+                 {"asin(10×sin30÷5)", "90"},
+                 {"acos(3÷(√3×√3))", "0"},
+                 {"(-2)^[√2×√2]", "4"},
+                 {"sin(100000π)", "0", Value::Radians},
+                 {"1÷(sin30-0.5)", nullptr},
+                 {"1÷cot90", nullptr},
+                 {"ln(√2×√2-2)", nullptr},
+                 {"tan(2asin(√2÷2))", nullptr},
+                 {"tan(2asin(√2÷2))", nullptr, Value::Radians},
+                 // What is small in earnest stays.
+                 {"(1+10^[-15]-1)×10^[15]", "1"},
+                 {"π×10^[6]-π×10^[6]+10^[-9]", "0.000000001"},
+                 {"(√2-1.4142135623)×1000", "0.0000000730…"},
+                 {"sin(10^[17])", "-0.4645301048…", Value::Radians}};
+    for (const auto& c : cases) {
+        const Settings settings(10, false, c.unit);
+        EXPECT_EQ(solved(c.text)->isSolved(), c.result != nullptr) << c.text;
+        if (!c.result)
+            continue;
+        std::string text = answer(c.text);
+        text.erase(0, text.find('=') + 1);
+        EXPECT_EQ(text, c.result) << c.text;
+    }
+}
+
 TEST(Solving, WritesBackATrueEquation) {
     const char* cases[][2] = {{"2(?+1)-3=11", "2*(6+1)-3=11"},
                               {"5-?=7", "5-[-2]=7"},
@@ -136,6 +171,7 @@ TEST(Solving, WritesBackATrueEquation) {
                               {"1=?=1+", "1=1=1+0"},
                               // Corrections and marks.
                               {"3+4=8", "3+4=8-1"},
+                              {"2×10^[-19]=3×10^[-19]", "2*10^[-19]=3*10^[-19]-1E-19"},
                               {"3×?^[0.5]=-6", "3*[4^[0.5]-4]=-6"},
                               {"√[-1]=5", "√[-1+26]=5"},
                               {"171!=6", "[171-168]!=6"},
