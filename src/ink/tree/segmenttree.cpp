@@ -31,6 +31,34 @@ Candidate wrapped(const Segment& segment, const Candidate& reading, Candidate::T
     return result;
 }
 
+/// Whether the intervals are in normal form, and none is a ligature's lone point.
+bool isTidy(const ItemRange& range) {
+    return !range.isEmpty() && range.contains(range) &&
+           range.isolatedForwardLigatureRemoved() == range;
+}
+
+/// Whether a split by a range that holds all of the segment would only build it again. A split
+/// also drops what a reading has beside its parts, and leaves parts without ink outside.
+bool passesSplitUnchanged(const Segment& segment) {
+    const auto partPasses = [&](const Segment& part) {
+        return segment.inkRange().contains(part.inkRange()) && passesSplitUnchanged(part);
+    };
+    const auto readingPasses = [&](const Candidate& reading) {
+        const nivu::List<Segment>& parts = reading.segments();
+        if (parts.isEmpty())
+            return true;
+        const bool keepsType = reading.type() == Candidate::Sentence ||
+                               (reading.type() == Candidate::Word &&
+                                parts.first().selectedCandidate().segments().isEmpty());
+        return keepsType && !reading.typeParams() && reading.payload().label.isEmpty() &&
+               std::ranges::all_of(parts, partPasses);
+    };
+    const int selected = segment.selectedIndex();
+    return !segment.isEmpty() && selected >= -1 && selected < segment.candidates().size() &&
+           std::ranges::all_of(segment.candidates(), readingPasses) &&
+           std::ranges::all_of(segment.inkRange().ranges(), isTidy);
+}
+
 float joinedMetric(float left, float right) {
     if (right == undefined)
         return left;
@@ -152,6 +180,10 @@ void Segment::split(const InkRange& range, Segment& inside, Segment& outside) co
     inside = outside = Segment();
     if (!range.intersects(whole.inkRange())) {
         outside = whole;
+        return;
+    }
+    if (range.contains(whole.inkRange()) && passesSplitUnchanged(whole)) {
+        inside = whole;
         return;
     }
     InkRange inkInside, inkOutside;

@@ -86,6 +86,28 @@ TEST(SegmentTree, SplitCutsAroundWords) {
     EXPECT_TRUE(outside.sharesDataWith(sentence));
 }
 
+TEST(SegmentTree, SplitSharesAWordThatItWouldOnlyBuildAgain) {
+    const Segment word = Pen().word("ab");
+    const auto inside = [&](const auto& change) {
+        Candidate reading = word.selectedCandidate();
+        change(reading);
+        Segment changed = word, in, out;
+        changed.replaceAt(0, reading);
+        changed.split(word.inkRange(), in, out);
+        return in;
+    };
+    Segment in, out;
+    word.split(word.inkRange(), in, out);
+    EXPECT_TRUE(in.sharesDataWith(word));
+    EXPECT_EQ(out, Segment());
+
+    EXPECT_EQ(inside([](Candidate& c) { c.setLabel("own"); }), word);
+    EXPECT_EQ(inside([](Candidate& c) { c.setType(Candidate::Fraction); }), word);
+    EXPECT_EQ(inside([](Candidate& c) { c.append(Segment::fromLabel(" ")); }), word);
+    const auto withParams = [](Candidate& c) { c.setTypeParams(kx::ShapeData().shared()); };
+    EXPECT_FALSE(inside(withParams).selectedCandidate().typeParams());
+}
+
 TEST(SegmentTree, SplitCharacterKeepsItsLabelOnTheLargerSide) {
     Segment character = support::withReadings(Pen().character("a"), {"o"});
     character.select(1);
