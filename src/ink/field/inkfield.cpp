@@ -52,13 +52,49 @@ InkField inFrame(const InkField& field, const nivu::Transform& frame) {
                                       : field.mapped(frame.applied(field.transform().inverted()));
 }
 
+/// A tree that others are grafted onto. Their ink is taken in at one go: put in one by one, what
+/// was not written last would move all later ink each time.
+class GrowingTree {
+public:
+    explicit GrowingTree(Segment& tree) : tree(tree) {}
+
+    void graft(Segment next, Candidate::Type level) {
+        // The ink decides whose alternatives stay, and goes into a reading that has no parts.
+        if (next.candidates().size() == 1 && readsByParts(next) && readsByParts(tree)) {
+            waitingInk.append(next.inkRange());
+            next.setInkRange(InkRange());
+        } else {
+            completed();
+        }
+        tree.graft(next, level);
+    }
+
+    const Segment& completed() {
+        if (!waitingInk.isEmpty())
+            tree.append(InkRange::unionOf(std::exchange(waitingInk, {})));
+        return tree;
+    }
+
+private:
+    static bool readsByParts(const Segment& segment) {
+        return std::ranges::none_of(segment.candidates(), [](const Candidate& reading) {
+            return reading.segments().isEmpty();
+        });
+    }
+
+    Segment& tree;
+    nivu::List<InkRange> waitingInk;
+};
+
 /// Gathers the tags of fields that are joined, to unite each name's ranges in one go.
 class JoinedTags {
 public:
     /// They keep what lies inside the tree, and come before those of other names.
-    void add(const nivu::List<InkTag>& tags, const Segment& tree) {
+    void add(const nivu::List<InkTag>& tags, const InkRange& ownInk, GrowingTree& tree) {
         for (int i = tags.size() - 1; i >= 0; --i) {
-            const InkRange range = tags[i].range().intersected(tree.inkRange());
+            const InkRange tagged = tags[i].range();
+            const InkRange range =
+                ownInk.contains(tagged) ? tagged : tagged.intersected(tree.completed().inkRange());
             if (range.isEmpty())
                 continue;
             auto entry = std::ranges::find(entries, tags[i].name(), &Entry::name);
@@ -85,15 +121,17 @@ private:
 };
 
 void graftAll(InkFieldData& field, std::span<const InkField> others, Candidate::Type level) {
+    GrowingTree tree(field.topLevelSegment);
     JoinedTags tags;
     for (const InkField& other : others) {
         const InkField next = inFrame(other, field.transform);
-        field.topLevelSegment.graft(next.topLevelSegment(), level);
+        tree.graft(next.topLevelSegment(), level);
         field.pendingStrokes.extend(next.pendingStrokes());
         field.inkLayout = completedLayout(field.inkLayout, next.inkLayout());
-        tags.add(std::exchange(field.tags, {}), field.topLevelSegment);
-        tags.add(next.tags(), field.topLevelSegment);
+        tags.add(std::exchange(field.tags, {}), InkRange(), tree);
+        tags.add(next.tags(), next.topLevelSegment().inkRange(), tree);
     }
+    tree.completed();
     field.tags = tags.united();
 }
 
