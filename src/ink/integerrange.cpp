@@ -63,8 +63,13 @@ nivu::List<IntegerRange> IntegerRange::substractedFrom(const nivu::List<IntegerR
 nivu::List<IntegerRange> IntegerRange::intersectedWith(const nivu::List<IntegerRange>& list) const {
     nivu::List<IntegerRange> covered;
     for (const IntegerRange& range : list) {
-        if (intersects(range))
-            covered = intersected(range).unitedTo(covered);
+        if (!intersects(range))
+            continue;
+        const IntegerRange part = intersected(range);
+        if (covered.isEmpty() || !overlapsOrTouches(covered.last(), part))
+            covered.append(part);
+        else
+            covered = part.unitedTo(covered);
     }
     return covered;
 }

@@ -1,15 +1,77 @@
 #include "ink/itemrange.h"
 
 #include <algorithm>
+#include <climits>
 #include <utility>
 
 namespace kx {
 
 namespace {
 
+using Intervals = nivu::List<IntegerRange>;
+
+/// Whether the intervals are sorted, not empty and apart. All lists are, but some from outside:
+/// those are worked on one interval after the other, the others in one sweep.
+bool isNormal(const Intervals& list) {
+    const auto runsInto = [](const IntegerRange& range, const IntegerRange& next) {
+        return next.begin() <= std::int64_t{range.end()} + 1;
+    };
+    return std::ranges::none_of(list, &IntegerRange::isEmpty) &&
+           std::ranges::adjacent_find(list, runsInto) == list.end();
+}
+
+/// The same points in normal form.
+Intervals normalForm(Intervals list) {
+    if (isNormal(list))
+        return list;
+    std::ranges::sort(list, {}, &IntegerRange::begin);
+    Intervals fused;
+    for (const IntegerRange& range : list) {
+        if (range.isEmpty())
+            continue;
+        if (fused.isEmpty() || range.begin() > std::int64_t{fused.last().end()} + 1)
+            fused.append(range);
+        else if (range.end() > fused.last().end())
+            fused.last() = IntegerRange(fused.last().begin(), range.end());
+    }
+    return fused;
+}
+
+/// Of two lists in normal form.
+Intervals intersection(const Intervals& a, const Intervals& b) {
+    Intervals shared;
+    for (int i = 0, j = 0; i < a.size() && j < b.size(); a[i].end() < b[j].end() ? ++i : ++j) {
+        if (a[i].intersects(b[j]))
+            shared.append(a[i].intersected(b[j]));
+    }
+    return shared;
+}
+
+/// Of two lists in normal form.
+Intervals difference(const Intervals& list, const Intervals& taken) {
+    Intervals gaps;
+    std::int64_t next = INT_MIN;
+    for (const IntegerRange& range : taken) {
+        if (next < range.begin())
+            gaps.append(IntegerRange(static_cast<int>(next), range.begin() - 1));
+        next = std::int64_t{range.end()} + 1;
+    }
+    if (next <= INT_MAX)
+        gaps.append(IntegerRange(static_cast<int>(next), INT_MAX));
+    return intersection(list, gaps);
+}
+
+/// With one more point at both ends of each interval.
+Intervals widened(Intervals list) {
+    for (IntegerRange& range : list)
+        range = IntegerRange(std::max(range.begin(), INT_MIN + 1) - 1,
+                             std::min(range.end(), INT_MAX - 1) + 1);
+    return normalForm(std::move(list));
+}
+
 /// The points of an inside stretch that the rest gives up: where the rest goes on, it keeps the
 /// boundary point of the cut.
-IntegerRange cutFrom(const nivu::List<IntegerRange>& rest, const IntegerRange& inside) {
+IntegerRange cutFrom(const Intervals& rest, const IntegerRange& inside) {
     const auto goesOnBefore = [&inside](const IntegerRange& range) {
         return range.contains(inside.begin()) && range.begin() < inside.begin();
     };
@@ -21,6 +83,15 @@ IntegerRange cutFrom(const nivu::List<IntegerRange>& rest, const IntegerRange& i
     if (std::int64_t{inside.end()} - inside.begin() < keptBefore + keptAfter)
         return IntegerRange();
     return IntegerRange(inside.begin() + keptBefore, inside.end() - keptAfter);
+}
+
+/// What a split leaves outside.
+Intervals restBeside(Intervals list, const Intervals& inside) {
+    if (isNormal(list))
+        return intersection(list, widened(difference(list, inside)));
+    for (const IntegerRange& range : inside)
+        list = cutFrom(list, range).substractedFrom(list);
+    return list;
 }
 
 /// Lists of source items, each followed by the item made from it, are sorted by source, so that a
@@ -57,7 +128,7 @@ ItemRange::ItemRange(const InkItem& item, const IntegerRange& range)
         intervals.append(range);
 }
 
-ItemRange::ItemRange(const InkItem& item, const nivu::List<IntegerRange>& ranges) : inkItem(item) {
+ItemRange::ItemRange(const InkItem& item, const Intervals& ranges) : inkItem(item) {
     setRanges(ranges);
 }
 
@@ -73,7 +144,7 @@ int ItemRange::length() const {
 void ItemRange::setRangeAt(int index, const IntegerRange& range) {
     if (index < 0 || index >= rangeCount())
         return;
-    nivu::List<IntegerRange> changed = ranges();
+    Intervals changed = ranges();
     changed[index] = range;
     setRanges(std::move(changed));
 }
@@ -82,10 +153,15 @@ void ItemRange::append(const IntegerRange& range) {
     setRanges(range.unitedTo(ranges()));
 }
 
-void ItemRange::append(const nivu::List<IntegerRange>& ranges) {
-    nivu::List<IntegerRange> united = this->ranges();
-    for (const IntegerRange& range : ranges)
-        united = range.unitedTo(united);
+void ItemRange::append(const Intervals& ranges) {
+    Intervals united = this->ranges();
+    if (isNormal(united)) {
+        united.extend(ranges);
+        united = normalForm(std::move(united));
+    } else {
+        for (const IntegerRange& range : ranges)
+            united = range.unitedTo(united);
+    }
     setRanges(std::move(united));
 }
 
@@ -94,9 +170,13 @@ ItemRange ItemRange::substracted(const ItemRange& other) const {
         return *this;
     if (isWhole && other.isWhole)
         return ItemRange();
-    nivu::List<IntegerRange> rest = ranges();
-    for (const IntegerRange& range : other.ranges())
-        rest = range.substractedFrom(rest);
+    Intervals rest = ranges();
+    if (isNormal(rest)) {
+        rest = difference(rest, normalForm(other.ranges()));
+    } else {
+        for (const IntegerRange& range : other.ranges())
+            rest = range.substractedFrom(rest);
+    }
     return rest.isEmpty() ? ItemRange() : ItemRange(inkItem, rest);
 }
 
@@ -112,10 +192,7 @@ ItemRange ItemRange::intersected(const ItemRange& other) const {
         return ItemRange();
     if (isWhole && other.isWhole)
         return *this;
-    ItemRange shared(inkItem, nivu::List<IntegerRange>());
-    for (const IntegerRange& range : other.ranges())
-        shared.append(range.intersectedWith(ranges()));
-    return shared;
+    return ItemRange(inkItem, intersection(normalForm(ranges()), normalForm(other.ranges())));
 }
 
 void ItemRange::split(const ItemRange& by, ItemRange& inside, ItemRange& outside) const {
@@ -130,9 +207,7 @@ void ItemRange::split(const ItemRange& by, ItemRange& inside, ItemRange& outside
         return;
     }
     const ItemRange within = intersected(by);
-    nivu::List<IntegerRange> rest = ranges();
-    for (const IntegerRange& range : within.ranges())
-        rest = cutFrom(rest, range).substractedFrom(rest);
+    const Intervals rest = restBeside(ranges(), within.ranges());
     ItemRange without;
     if (!rest.isEmpty()) {
         without.setItem(inkItem);
@@ -206,7 +281,7 @@ nivu::List<ItemRange> ItemRange::simplified(nivu::List<InkItem>& items,
             offsets.insert(pair, range.begin());
         }
         const int offset = offsets.at(pair);
-        ItemRange part(items.at(2 * pair + 1), nivu::List<IntegerRange>());
+        ItemRange part(items.at(2 * pair + 1), Intervals());
         part.append(IntegerRange(range.begin() - offset, range.end() - offset));
         parts.append(part);
     }
@@ -242,9 +317,9 @@ std::uint64_t ItemRange::hashCode() const {
     return hash.value();
 }
 
-void ItemRange::setRanges(nivu::List<IntegerRange> ranges) {
+void ItemRange::setRanges(Intervals ranges) {
     isWhole = ranges.size() == 1 && !inkItem.isEmpty() && ranges.first() == inkItem.allPoints();
-    intervals = isWhole ? nivu::List<IntegerRange>() : std::move(ranges);
+    intervals = isWhole ? Intervals() : std::move(ranges);
 }
 
 }  // namespace kx

@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "ink/inkdump.h"
+#include "support/allocations.h"
 #include "support/inkbuilders.h"
 
 using kx::InkItem;
@@ -40,6 +41,26 @@ TEST(ItemRange, AlgebraKeepsTheItemUnlessNothingRemains) {
     EXPECT_EQ(range.united(other), range);
 }
 
+TEST(ItemRange, WorksOnManyIntervalsInOneSweep) {
+    constexpr int count = 2000;
+    const auto repeated = [](int first, int last) {
+        Intervals intervals;
+        for (int i = 0; i < count; ++i)
+            intervals.append({10 * i + first, 10 * i + last});
+        return selected(intervals);
+    };
+    const ItemRange a = repeated(0, 5), b = repeated(3, 7);
+    ItemRange inside, outside;
+    const std::size_t before = support::allocatedBytes();
+    a.split(b, inside, outside);
+    EXPECT_EQ(inside, repeated(3, 5));
+    EXPECT_EQ(outside, repeated(0, 3));
+    EXPECT_EQ(a.united(b), repeated(0, 7));
+    EXPECT_EQ(a.substracted(b), repeated(0, 2));
+    EXPECT_EQ(selected({{-most - 1, most}}).intersected(a), a);
+    EXPECT_LT(support::allocatedBytes() - before, 200 * count * sizeof(IntegerRange));
+}
+
 TEST(ItemRange, AppendsItsOwnIntervals) {
     ItemRange range = selected({{0, 3}, {2, 5}, {9, 9}});
     range.append(range.ranges());
@@ -69,6 +90,11 @@ TEST(ItemRange, SplitLeavesTheCutPointsOutsideToo) {
     range.split(ItemRange(otherInk), inside, range);
     EXPECT_EQ(inside, ItemRange());
     EXPECT_EQ(range, selected({{0, 9}}));
+
+    const ItemRange unfused = selected({{0, 4}, {5, 9}});
+    unfused.split(selected({{5, 9}}), inside, range);
+    EXPECT_EQ(range, selected({{0, 4}}));
+    EXPECT_EQ(unfused.substracted(selected({{2, 3}})), selected({{0, 1}, {4, 9}}));
 }
 
 TEST(ItemRange, DropsALonePointThatIsNotTheLastOfTheInk) {
