@@ -1,4 +1,7 @@
 #include <algorithm>
+#include <optional>
+#include <span>
+#include <vector>
 
 #include "ink/field/inkfield.h"
 #include "ink/inkdebug.h"
@@ -58,6 +61,12 @@ nivu::List<Segment> charactersOf(const Segment& word) {
     return reading.segments().isEmpty() ? nivu::List<Segment>{word} : reading.segments();
 }
 
+/// The ink of one piece of a cut.
+struct Stretch {
+    InkRange ink;
+    bool endsWithWord = true;  ///< and not within one
+};
+
 /// Walks over a field's words and gathers the ink of each stretch that lies on one side of a
 /// range: outside, inside, outside and so on. The last outside stretch is not listed.
 class Divisions {
@@ -70,7 +79,7 @@ public:
     }
 
     void add(const Segment& word);
-    const nivu::List<InkRange>& finished();
+    const std::vector<Stretch>& finished();
 
 private:
     const InkRange& side() const { return inside ? inRange : outRange; }
@@ -85,13 +94,15 @@ private:
     bool inside = false;
     nivu::List<InkRange> current;
     nivu::List<InkRange> pendingSpaces;  ///< met inside, after what `current` holds
-    nivu::List<InkRange> stretches;
+    bool isWithinWord = false;           ///< some of the word under way is taken
+    std::vector<Stretch> stretches;
 };
 
 void Divisions::add(const Segment& word) {
     const InkRange ink = word.inkRange();
     if (ink.isEmpty())
         return;
+    isWithinWord = false;
     const bool isSpacing = isDirectionalMark(word) || (ink.is(InkItem::StringHolder) &&
                                                        word.selectedCandidate().isWhitespace());
     if (spacesFloat && isSpacing)
@@ -110,6 +121,7 @@ void Divisions::addCharacter(const InkRange& character) {
         take(character);
     else
         changeSide(character);
+    isWithinWord = true;
 }
 
 void Divisions::take(const InkRange& ink) {
@@ -127,41 +139,71 @@ void Divisions::changeSide(const InkRange& character) {
     const InkRange part = character.intersected(side());
     if (!part.isEmpty())
         take(part);
-    stretches.append(InkRange::unionOf(current).isolatedForwardLigatureRemoved());
+    stretches.push_back({InkRange::unionOf(current).isolatedForwardLigatureRemoved(),
+                         !isWithinWord && part.isEmpty()});
     inside = !inside;
     current.clear();
     placePendingSpaces();
     current.append(character.intersected(side()));
 }
 
-const nivu::List<InkRange>& Divisions::finished() {
+const std::vector<Stretch>& Divisions::finished() {
     const InkRange last = inside ? InkRange::unionOf(current) : InkRange();
     if (!last.isEmpty())
-        stretches.append(last);
+        stretches.push_back({last});
     return stretches;
 }
 
+nivu::List<InkField> piecesOf(const InkField& field, std::span<const Stretch> stretches);
+
+/// Whether the words come out the same however often they are split off and normalised.
+bool isSettled(const Segment& tree) {
+    Segment inside;
+    Segment outside;
+    tree.split(tree.inkRange(), inside, outside);
+    return tree.candidates().size() == 1 && inside.normalized().sharesDataWith(tree);
+}
+
+/// Every piece costs a walk over all that is left, so a long list is first cut in two between
+/// words. Nothing where that would give other pieces, or leave out records of the log.
+std::optional<nivu::List<InkField>> piecesByHalves(const InkField& field,
+                                                   std::span<const Stretch> stretches) {
+    constexpr size_t cutOneByOne = 8;
+    if (stretches.size() <= cutOneByOne || nivu::Log::isActive(nivu::Log::InkFields) ||
+        !isSettled(field.topLevelSegment()))
+        return std::nullopt;
+    size_t half = stretches.size() / 2;
+    while (half < stretches.size() && !stretches[half - 1].endsWithWord)
+        ++half;
+    if (half == stretches.size())
+        return std::nullopt;
+
+    nivu::List<InkRange> inks;
+    for (const Stretch& stretch : stretches.first(half))
+        inks.append(stretch.ink);
+    InkField first;
+    InkField second;
+    field.split(InkRange::unionOf(inks), first, second);
+    nivu::List<InkField> pieces = piecesOf(first, stretches.first(half));
+    if (pieces.last().topLevelSegment() != Segment())
+        return std::nullopt;  // what a stretch leaves behind belongs to the very last piece
+    pieces.remove(pieces.size() - 1);
+    pieces.extend(piecesOf(second.normalized(), stretches.subspan(half)));
+    return pieces;
+}
+
 /// Takes the stretches off the field one after another; what is left comes last.
-nivu::List<InkField> piecesOf(const InkField& field, const nivu::List<InkRange>& stretches) {
-    // Every piece costs a walk over all that is left, so a long list is cut in two halves first.
-    constexpr int cutOneByOne = 8;
-    if (stretches.size() > cutOneByOne) {
-        const int half = stretches.size() / 2;
-        InkField first;
-        InkField second;
-        field.split(InkRange::unionOf(stretches.mid(0, half)), first, second);
-        nivu::List<InkField> pieces = piecesOf(first, stretches.mid(0, half - 1));
-        pieces.extend(piecesOf(second.normalized(), stretches.mid(half)));
-        return pieces;
-    }
+nivu::List<InkField> piecesOf(const InkField& field, std::span<const Stretch> stretches) {
+    if (std::optional<nivu::List<InkField>> pieces = piecesByHalves(field, stretches))
+        return *pieces;
     nivu::List<InkField> pieces;
     InkField rest = field;
-    for (const InkRange& stretch : stretches) {
+    for (const Stretch& stretch : stretches) {
         InkField inside;
         InkField around;
-        rest.split(stretch, inside, around);
+        rest.split(stretch.ink, inside, around);
         InkDebug(nivu::Log::InkFields)
-            << "CutAround range=" << stretch << " inside=" << inside << " around=" << around;
+            << "CutAround range=" << stretch.ink << " inside=" << inside << " around=" << around;
         pieces.append(inside);
         rest = around.normalized();
         InkDebug(nivu::Log::InkFields) << "CutAround rest=" << rest;
@@ -322,7 +364,7 @@ nivu::List<InkField> InkField::cutAround(const InkRange& range) const {
     Divisions divisions(data->topLevelSegment.inkRange(), range, !isIsolated(*this));
     for (const Segment& word : field.segments(Candidate::Word))
         divisions.add(word);
-    const nivu::List<InkRange>& stretches = divisions.finished();
+    const std::vector<Stretch>& stretches = divisions.finished();
     InkDebug(nivu::Log::InkFields) << "CutAround div ranges count" << stretches.size();
     InkDebug(nivu::Log::InkFields) << "CutAround rest=" << field;
 

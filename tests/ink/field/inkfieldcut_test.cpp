@@ -138,6 +138,25 @@ TEST(InkFieldCutting, ManyStretchesGiveThePiecesOfFew) {
     EXPECT_EQ(allInk(cut), field.topLevelSegment().inkRange());
 }
 
+TEST(InkFieldCutting, ManyCutsThroughStrokesAreTheSameWithTheLogOn) {
+    const InkField field = support::field("ab cd ef gh ij kl mn");
+    InkRange range;
+    for (const InkItem& item : field.items())
+        range.append(kx::ItemRange(item, kx::IntegerRange(0, 2)));
+    const nivu::List<InkField> quiet = field.cutAround(range);
+
+    support::CollectedLog log(nivu::Log::InkFields);
+    const nivu::List<InkField> logged = field.cutAround(range);
+    ASSERT_EQ(quiet.size(), logged.size());
+    for (int i = 0; i < quiet.size(); ++i)
+        EXPECT_EQ(quiet[i].topLevelSegment(), logged[i].topLevelSegment()) << i;
+    const std::string text = log.text();
+    int records = 0;
+    for (size_t at = 0; (at = text.find("CutAround range=", at)) != std::string::npos; ++at)
+        ++records;
+    EXPECT_EQ(records, logged.size() - 1);
+}
+
 TEST(InkFieldCutting, CutsInTwoAtALocation) {
     const InkField field = support::field("ab cd");
     const nivu::List<InkItem> items = field.topLevelSegment().items();
