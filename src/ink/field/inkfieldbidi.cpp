@@ -50,13 +50,7 @@ bidi::BidiClass directionClass(const Segment& word) {
 
 /// Cheap, and equal for equal words.
 struct WordHash {
-    size_t operator()(const Segment& word) const {
-        const InkRange ink = word.inkRange();
-        if (ink.rangeCount() == 0)
-            return 0;
-        const nivu::TimeStamp time = ink.ranges().last().item().timeStamp();
-        return static_cast<size_t>(time.milliseconds()) * 31 + static_cast<size_t>(ink.length());
-    }
+    size_t operator()(const Segment& word) const { return word.inkRange().hashCode(); }
 };
 
 /// Where each word stands in the list; of equal words the first counts.
@@ -121,8 +115,10 @@ nivu::Char markFor(RunType direction) {
     return direction == Unicode::LeftToRight ? nivu::Char::LRM : nivu::Char::RLM;
 }
 
-bool hasBidiMarker(const Segment& word) {
-    return word.selectedCandidate().label().contains(nivu::Char::BidiMarker);
+/// Marks are dropped and set anew; not so a written word whose label begins with one.
+bool isMark(const Segment& word) {
+    return word.selectedCandidate().isBidiMarker() &&
+           InkRange::getRealInkRange(word.inkRange()).isEmpty();
 }
 
 /// The maximal groups of neighbours with one run type.
@@ -203,7 +199,7 @@ Spacing::Spacing(const Words& line) {
             gaps.last().hasSpace = true;
             if (word.strokeCount() != 0)
                 gaps.last().strokes.append(word);
-        } else if (!reading.isBidiMarker()) {
+        } else if (!isMark(word)) {
             places.emplace(word.inkRange(), gaps.size() - 1);
             gaps.append(Gap());
         }
@@ -214,7 +210,7 @@ Words Spacing::appliedTo(const Words& words) {
     Words spaced = std::exchange(gaps.first().strokes, {});
     int place = 0;  // as if there were gaps everywhere
     for (int i = 0; i < words.size(); ++i, ++place) {
-        if (place % 2 == 1 && !hasBidiMarker(words[i])) {
+        if (place % 2 == 1 && !isMark(words[i])) {
             spaced.extend(spacesBefore(words, i));
             ++place;
         }
@@ -324,7 +320,7 @@ Words InkField::reorderNonSpacingWords(const Words& words, InkLayout::Order orde
     Words line;
     for (int i = 0; i < words.size(); ++i) {
         const Candidate reading = words[i].selectedCandidate();
-        if (!reading.isWhitespace() && !reading.isBidiMarker())
+        if (!reading.isWhitespace() && !isMark(words[i]))
             line.append(words[i]);
         if (reading.isLineBreak() || i == words.size() - 1) {
             collected.extend(ordered(line, order));

@@ -70,6 +70,8 @@ TEST(InkFieldBidi, ReadsWordsInTheOrderOfTheirDirection) {
         {"a hebrew word in quotes", written({{"\"אב\"", 50}, {"12", 0}}), "\"אב\" 12"},
         {"punctuation that touches its word",
          written({{"ab", 0}, {"אב", 50}, {"cd", 100}}).grafted(written({{"!", 120}})), "ab אב cd!"},
+        {"a written word that begins with a mark", written({{"\u200ecd", 50}, {"ab", 0}}),
+         "ab <lrm>cd"},
         {"words that stand close", written({{"to", 0}, {"be", 22}, {"אב", 100}}), "to be אב"},
         {"a quote between close words", written({{"to", 0}, {"\"", 24}, {"be", 33}, {"אב", 100}}),
          "to \"be אב"},
