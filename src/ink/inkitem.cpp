@@ -91,10 +91,13 @@ std::weak_ordering pointOrder(const nivu::Point& a, const nivu::Point& b) {
     return order != 0 ? order : std::weak_order(a.y(), b.y());
 }
 
-/// The size of a flat box: far from the origin it must be larger to tell its sides apart.
+/// The size of a flat box. From 2048 on the usual one is rounded away, and a box whose sides
+/// coincide meets no other.
 float leastSizeAt(float coordinate) {
-    const float distance = std::abs(coordinate);
-    return std::max(0.0001f, std::nextafter(distance, HUGE_VALF) - distance);
+    constexpr float usual = 0.0001f;
+    if (coordinate + usual > coordinate)
+        return usual;
+    return std::max(usual, std::nextafter(coordinate, HUGE_VALF) - coordinate);
 }
 
 }  // namespace

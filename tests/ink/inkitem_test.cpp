@@ -177,6 +177,7 @@ TEST(InkItem, BoundsAreNeverFlat) {
     }
     EXPECT_EQ(InkItem::boundingRect(nivu::List<InkItem>{cases[2].item, cases[1].item}),
               cases[1].bounds);
+    EXPECT_EQ(stroke({{0, 2000}, {10, 2000}}).boundingRect().getHeight(), 0.0001f);
     const Rect lowOnThePage = stroke({{3000, 5000}, {3010, 5000}}).boundingRect();
     EXPECT_TRUE(lowOnThePage.intersects(Rect(2990, 4990, 20, 20)));
 }
