@@ -26,6 +26,14 @@ std::string codeOf(const Symbol& symbol) {
     return String::sprintf("%04X", symbol.codePoint);
 }
 
+/// Null for a symbol without one.
+const QUPRAUtil::Description* descriptionOf(const Symbol& symbol) {
+    const std::string code = codeOf(symbol);
+    const auto* found = std::ranges::lower_bound(descriptions, std::string_view(code), {},
+                                                 &QUPRAUtil::Description::code);
+    return found != std::end(descriptions) && found->code == code ? found : nullptr;
+}
+
 String latexOf(const Symbol& symbol) {
     return symbol.latex ? String(symbol.latex) : String(Char::fromUnicode(symbol.codePoint));
 }
@@ -101,7 +109,7 @@ bool QUPRAUtil::isIntegral(const String& label) {
 }
 
 String QUPRAUtil::convertLatexFunction(const String& name) {
-    const Function* found = std::ranges::find(functions, name.string(), &Function::name);
+    const auto* found = std::ranges::find(functions, name.string(), &Function::name);
     return found == std::end(functions) ? name : String(found->latex);
 }
 
@@ -249,7 +257,7 @@ void QUPRAUtil::addElement(const String& text, BeautifyData& data) {
     append(text, data);
 }
 
-void QUPRAUtil::getHtmlFor(const String& label, BeautifyData& data) {
+void QUPRAUtil::toMathML(const String& label, BeautifyData& data) {
     String identifier;
     const auto endIdentifier = [&] {
         if (!identifier.isEmpty())
@@ -278,16 +286,22 @@ void QUPRAUtil::getHtmlFor(const String& label, BeautifyData& data) {
 
 String QUPRAUtil::getHtmlForCharacter(Char character) {
     const Symbol* symbol = find(character);
-    if (!symbol || !symbol->markup.numericEntity)
+    const Description* description = symbol ? descriptionOf(*symbol) : nullptr;
+    if (!description || !description->numericEntity)
         return character;
     return "&#x" + codeOf(*symbol) + ";";
 }
 
 String QUPRAUtil::getCommentForCharacter(Char character) {
     const Symbol* symbol = find(character);
-    if (!symbol || !*symbol->markup.comment)
+    if (!symbol)
         return String();
-    return std::string(" <!-- ") + symbol->markup.comment + " -->";
+    std::string comment;
+    if (const Description* description = descriptionOf(*symbol))
+        comment = description->numericEntity ? description->name : "";
+    else if (symbol->codePoint > '~')
+        comment = " latex: " + latexOf(*symbol).string();
+    return comment.empty() ? String() : String(" <!-- " + comment + " -->");
 }
 
 }  // namespace kx

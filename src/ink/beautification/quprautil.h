@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "core/string.h"
 #include "ink/beautification/markupdata.h"
@@ -56,6 +57,27 @@ public:
         Category category = Number;
     };
 
+    /// Measures of one character type. What a formula leaves out is 0 or unused.
+    struct Info {
+        QUPRACharacterType type;
+        float baselineOffset;  ///< from the ink's bottom to the baseline, in half midline shifts
+        float heightRatio;     ///< ink height to midline shift
+        float widthRatio;    ///< divisor of the ink's width; of type 0, a second one of its height
+        std::int32_t group;  ///< 0 tall, 1 wide, 2 about square; no formula reads it
+    };
+
+    struct Function {
+        const char* name;
+        const char* latex;
+    };
+
+    /// How MathML writes a symbol.
+    struct Description {
+        std::string_view code;  ///< as that of a `Character`
+        bool numericEntity;     ///< written by its code, with its name in a comment
+        std::string_view name;  ///< may be empty
+    };
+
     /// -1 stands for unknown.
     struct LayoutInfo {
         float baseline = -1;
@@ -99,7 +121,8 @@ public:
     static void endElement(const nivu::String& text, BeautifyData& data);
     static void addElement(const nivu::String& text, BeautifyData& data);
     /// Writes the elements of one label. A number at its end stays open for further digits.
-    static void getHtmlFor(const nivu::String& label, BeautifyData& data);
+    static void toMathML(const nivu::String& label, BeautifyData& data);
+    static void getHtmlFor(const nivu::String& label, BeautifyData& data) { toMathML(label, data); }
     static nivu::String getHtmlForCharacter(nivu::Char character);
     /// A comment that names the character, or nothing.
     static nivu::String getCommentForCharacter(nivu::Char character);
