@@ -7,6 +7,8 @@
 #include <optional>
 #include <utility>
 
+#include "core/plane.h"
+
 namespace nivu {
 
 namespace {
@@ -321,9 +323,7 @@ List<Path> Path::clipped(const Rect& rect) const {
 
 Path Path::convexHull() const {
     std::vector<Point> sorted;
-    std::copy_if(
-        points().begin(), points().end(), std::back_inserter(sorted),
-        [](const Point& point) { return std::isfinite(point.x()) && std::isfinite(point.y()); });
+    std::copy_if(points().begin(), points().end(), std::back_inserter(sorted), isFinite);
     std::sort(sorted.begin(), sorted.end(), [](const Point& a, const Point& b) {
         return a.x() < b.x() || (a.x() == b.x() && a.y() < b.y());
     });

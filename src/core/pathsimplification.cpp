@@ -6,24 +6,11 @@
 #include <utility>
 
 #include "core/path.h"
+#include "core/plane.h"
 
 namespace nivu {
 
 namespace {
-
-float distanceToSegment(const Point& point, const Point& a, const Point& b) {
-    const Point way = b - a;
-    const Point offset = point - a;
-    const float squared = way.x() * way.x() + way.y() * way.y();
-    if (squared == 0)
-        return offset.norm();
-    const float t = (offset.x() * way.x() + offset.y() * way.y()) / squared;
-    if (t < 0)
-        return offset.norm();
-    if (t > 1)
-        return (point - b).norm();
-    return (point - (a + Point(way.x() * t, way.y() * t))).norm();
-}
 
 /// The points of an open stroke that are still in, with the inner ones queued by their cost.
 class RemainingPoints {
@@ -99,8 +86,8 @@ private:
 }  // namespace
 
 float Path::getOptimalPointRemovalCost(Point a, Point b, Point c) {
-    const float weight = std::abs(slopeAngle(vertexAngle(a, c, b)) / geom::halfPI) + 0.25f;
-    return weight * distanceToSegment(c, a, b);
+    const float weight = std::abs(foldHalfTurn(vertexAngle(a, c, b)) / geom::halfPI) + 0.25f;
+    return weight * pointDistance(c, nearestPointOfSegment(c, a, b));
 }
 
 List<int> Path::getOptimalOpenStrokePivots(float scale, int count, float threshold) const {

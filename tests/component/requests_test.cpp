@@ -22,8 +22,9 @@ void PrintTo(const Request& request, std::ostream* stream) {
 
 long angleMark(GeometryDesk& desk, GeometryComponent::ConstraintName name, Point vertex) {
     const std::vector<DrawnItem> marks = desk.marks(name);
-    const auto nearest = std::ranges::min_element(
-        marks, {}, [&](const DrawnItem& mark) { return kx::pointDistance(firstOf(mark), vertex); });
+    const auto nearest = std::ranges::min_element(marks, {}, [&](const DrawnItem& mark) {
+        return nivu::pointDistance(firstOf(mark), vertex);
+    });
     return nearest == marks.end() ? -1 : nearest->id;
 }
 
@@ -77,8 +78,8 @@ float offSixty(GeometryDesk& desk) {
 
 float slopesDiffer(GeometryDesk& desk) {
     const DrawnItem first = desk.lineAt({250, 200}), second = desk.lineAt({250, 355});
-    return kx::toDegrees(nivu::slopeAngle(kx::angleOf(firstOf(first), lastOf(first)) -
-                                          kx::angleOf(firstOf(second), lastOf(second))));
+    return kx::toDegrees(nivu::foldHalfTurn(nivu::directionAngle(firstOf(first), lastOf(first)) -
+                                            nivu::directionAngle(firstOf(second), lastOf(second))));
 }
 
 const Request requests[] = {
@@ -119,8 +120,8 @@ const Request requests[] = {
          desk.draw(desk.pen.loop({300, 298}));
      },
      [](GeometryDesk& desk) {
-         return kx::pointDistance(lastOf(desk.lineAt({150, 330})),
-                                  firstOf(desk.lineAt({370, 130})));
+         return nivu::pointDistance(lastOf(desk.lineAt({150, 330})),
+                                    firstOf(desk.lineAt({370, 130})));
      },
      "junction"},
     {"LengthGivenTwice",

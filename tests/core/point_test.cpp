@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "core/log.h"
+#include "core/plane.h"
 
 using namespace nivu;
 using geom::halfPI;
@@ -62,8 +63,8 @@ TEST(Point, AnglesFoldIntoTheirTurn) {
         {-20, 6 * PI - 20, 6 * PI - 20},
     };
     for (const auto& c : cases) {
-        EXPECT_NEAR(wrappedAngle(c.angle), c.wrapped, 2e-6) << c.angle;
-        EXPECT_NEAR(slopeAngle(c.angle), c.slope, 2e-6) << c.angle;
+        EXPECT_NEAR(normalizedAngle(c.angle), c.wrapped, 2e-6) << c.angle;
+        EXPECT_NEAR(foldHalfTurn(c.angle), c.slope, 2e-6) << c.angle;
     }
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "component/geometry/geometrylog.h"
+#include "core/plane.h"
 
 namespace geometry {
 
@@ -22,7 +23,7 @@ bool isQuarterTurn(float angle) {
 
 /// Directions just before the vertical count as those just beyond it.
 float directionOf(float slope) {
-    const float direction = nivu::slopeAngle(slope);
+    const float direction = nivu::foldHalfTurn(slope);
     return isQuarterTurn(direction) ? -halfPI : direction;
 }
 
@@ -58,7 +59,7 @@ nivu::ParameterizedBrush ConstraintColors::computeConstraintBrush(
                            slopeTolerance);
         case ConstraintData::AngleEquality:
         case ConstraintData::AngleValue:
-            return colored(GeometryKeys::AngleBrush, mAngleColors, nivu::slopeAngle(measure),
+            return colored(GeometryKeys::AngleBrush, mAngleColors, nivu::foldHalfTurn(measure),
                            angleTolerance);
         case ConstraintData::Perpendicularity:
             return parameters.value(isExplicit ? GeometryKeys::PerpendicularBrush

@@ -5,8 +5,8 @@
 namespace geometry {
 
 using kx::InkItem;
-using kx::pointDistance;
 using nivu::Point;
+using nivu::pointDistance;
 
 /// Arrow heads are part of a line's path, so its ends are read from its record.
 std::array<Point, 2> endsOf(const InkItem& line) {
@@ -21,10 +21,10 @@ std::array<InkItem, 2> armsOf(const InkItem& arc, const Point& vertex,
     const auto armTowards = [&](const Point& end) {
         return *std::ranges::min_element(lines, {}, [&](const InkItem& line) {
             const auto [a, b] = endsOf(line);
-            const float sideways = pointDistance(end, kx::nearestPointOfLine(end, a, b)) +
-                                   pointDistance(vertex, kx::nearestPointOfLine(vertex, a, b));
+            const float sideways = pointDistance(end, nivu::nearestPointOfLine(end, a, b)) +
+                                   pointDistance(vertex, nivu::nearestPointOfLine(vertex, a, b));
             return sidewaysWeight * sideways +
-                   pointDistance(end, kx::nearestPointOfSegment(end, a, b));
+                   pointDistance(end, nivu::nearestPointOfSegment(end, a, b));
         });
     };
     return {armTowards(arc.path().elementAt(0)), armTowards(arc.path().lastElement())};

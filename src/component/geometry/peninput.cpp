@@ -98,7 +98,7 @@ void GeometryComponentPrivate::saveStrokeAsITF(const nivu::String& path) const {
 
 void GeometryComponentPrivate::extendStroke(float x, float y) {
     const nivu::pt3 mapped = zoom()->normalizeInput({x, y, 1});
-    if (const nivu::Point point(mapped.x, mapped.y); kx::isFinite(point))
+    if (const nivu::Point point(mapped.x, mapped.y); nivu::isFinite(point))
         mPath->lineTo(point);
 }
 

@@ -12,8 +12,8 @@ namespace {
 
 using kx::ConstraintData;
 using kx::InkItem;
-using kx::pointDistance;
 using nivu::Point;
+using nivu::pointDistance;
 using Items = nivu::List<InkItem>;
 using Span = std::array<Point, 2>;
 

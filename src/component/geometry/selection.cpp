@@ -37,7 +37,7 @@ long nearestDotOrMark(const std::vector<PageItem>& items, const nivu::Point& tap
         if (isMark ? !constraints.contains(*item.constraintID)
                    : item.shape != GeometryComponent::PointItem)
             continue;
-        if (const float distance = kx::pointDistance(tap, item.middle); distance < least) {
+        if (const float distance = nivu::pointDistance(tap, item.middle); distance < least) {
             least = distance;
             nearest = item.id;
         }

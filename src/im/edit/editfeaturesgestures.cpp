@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/plane.h"
 #include "im/edit/editfeatures.h"
 #include "im/edit/editgeometry.h"
 #include "ink/inkdebug.h"
@@ -34,20 +35,12 @@ float square(float value) {
     return value * value;
 }
 
-float distance(const nivu::Point& a, const nivu::Point& b) {
-    return (b - a).norm();
-}
-
-float heading(const nivu::Point& from, const nivu::Point& to) {
-    return (to - from).angle();
-}
-
 /// 1 for a right angle at the vertex, 0 for a straight line.
 float squareness(const nivu::Point& before, const nivu::Point& vertex, const nivu::Point& after) {
-    return std::abs(nivu::slopeAngle(nivu::vertexAngle(before, vertex, after))) / halfPI;
+    return std::abs(nivu::foldHalfTurn(nivu::vertexAngle(before, vertex, after))) / halfPI;
 }
 
-/// Which way an arrow points, from the headings of its arms at the tip. The negated mean and not
+/// Which way an arrow points, from the directions of its arms at the tip. The negated mean and not
 /// the opposite of it: sketches compare it with negated directions of lines.
 float pointingOf(float arm1, float arm2) {
     return -(arm1 + arm2) / 2;
@@ -87,7 +80,7 @@ std::vector<Stretch> stretchesOf(const nivu::Path& polyline) {
     for (int i = 1; i < polyline.elementCount(); ++i) {
         const nivu::Point& from = polyline.elementAt(i - 1);
         const nivu::Point& to = polyline.elementAt(i);
-        stretches.push_back({distance(from, to), heading(from, to)});
+        stretches.push_back({pointDistance(from, to), directionAngle(from, to)});
     }
     return stretches;
 }
@@ -97,11 +90,11 @@ float meanSlope(const std::vector<Stretch>& stretches) {
     float mean = 0;
     float weight = 0;
     for (const Stretch& stretch : stretches) {
-        const float slope = nivu::slopeAngle(stretch.direction);
+        const float slope = nivu::foldHalfTurn(stretch.direction);
         if (std::abs(mean - slope) >= halfPI)  // nearer by the other way round
-            mean = nivu::wrappedAngle(mean + PI);
+            mean = nivu::normalizedAngle(mean + PI);
         const float sum = weight + stretch.length;
-        mean = nivu::slopeAngle(ratio(weight * mean + stretch.length * slope, sum));
+        mean = nivu::foldHalfTurn(ratio(weight * mean + stretch.length * slope, sum));
         weight = sum;
     }
     return mean;
@@ -112,7 +105,7 @@ float spread(const std::vector<Stretch>& stretches, float slope) {
     float squares = 0;
     float weight = 0;
     for (const Stretch& stretch : stretches) {
-        const float deviation = nivu::slopeAngle(stretch.direction - slope);
+        const float deviation = nivu::foldHalfTurn(stretch.direction - slope);
         squares += stretch.length * square(deviation);
         weight += stretch.length;
     }
@@ -142,7 +135,7 @@ public:
         Passes* way = nullptr;
         float length = 0;
         for (const Stretch& stretch : stretches) {
-            const float deviation = std::abs(nivu::wrappedAngle(stretch.direction - slope));
+            const float deviation = std::abs(nivu::normalizedAngle(stretch.direction - slope));
             Passes* const next = deviation < tolerance        ? &forward
                                  : deviation > PI - tolerance ? &backward
                                                               : &across;
@@ -286,26 +279,26 @@ float EditFeatures::computeArrowScore(const nivu::List<nivu::Path>& paths, float
         return 0;
     const std::vector<nivu::Point> p = coarsePolylineOf(paths.first(), 1.15f, 10).points();
     if (p.size() == 3) {
-        direction = pointingOf(heading(p[1], p[0]), heading(p[1], p[2]));
+        direction = pointingOf(directionAngle(p[1], p[0]), directionAngle(p[1], p[2]));
         return squareness(p[0], p[1], p[2]);
     }
     if (p.size() != 4)
         return 0;
     // One of the three segments is short and no arm.
-    const float first = distance(p[0], p[1]);
-    const float middle = distance(p[1], p[2]);
-    const float last = distance(p[2], p[3]);
+    const float first = pointDistance(p[0], p[1]);
+    const float middle = pointDistance(p[1], p[2]);
+    const float last = pointDistance(p[2], p[3]);
     const float whole = first + middle + last;
     if (first < whole / 3) {
-        direction = pointingOf(heading(p[2], p[1]), heading(p[2], p[3]));
+        direction = pointingOf(directionAngle(p[2], p[1]), directionAngle(p[2], p[3]));
         return (1 - first / whole) * squareness(p[1], p[2], p[3]);
     }
     if (middle < whole / 3) {
-        direction = pointingOf(heading(p[1], p[0]), heading(p[2], p[3]));
+        direction = pointingOf(directionAngle(p[1], p[0]), directionAngle(p[2], p[3]));
         return (1 - middle / whole) * squareness(p[0], p[1], p[3]);
     }
     if (last < whole / 3) {
-        direction = pointingOf(heading(p[1], p[0]), heading(p[1], p[2]));
+        direction = pointingOf(directionAngle(p[1], p[0]), directionAngle(p[1], p[2]));
         return (1 - last / whole) * squareness(p[0], p[1], p[2]);
     }
     return 0;
@@ -339,12 +332,13 @@ float EditFeatures::computePerpendicularScore(const nivu::List<nivu::Path>& path
     const std::vector<nivu::Point> p = polylineOf(stroke).points();
     float score = 0;
     if (p.size() == 3) {
-        const auto [shorter, longer] = std::minmax({distance(p[0], p[1]), distance(p[1], p[2])});
+        const auto [shorter, longer] =
+            std::minmax({pointDistance(p[0], p[1]), pointDistance(p[1], p[2])});
         const float evenness = std::min(ratio(shorter, longer) / 0.4f, 1.f);
         score = evenness * squareness(p[0], p[1], p[2]) / 0.9f;
     } else if (p.size() == 4) {
-        const auto [shortest, longest] =
-            std::minmax({distance(p[0], p[1]), distance(p[1], p[2]), distance(p[2], p[3])});
+        const auto [shortest, longest] = std::minmax(
+            {pointDistance(p[0], p[1]), pointDistance(p[1], p[2]), pointDistance(p[2], p[3])});
         const float third = stroke.length() / 3;
         const std::vector<nivu::Point> k = coarsePolylineOf(stroke, 1.2f, 10).points();
         if (longest > 1.2f * third && shortest < third / 2.5f && k.size() == 3)
@@ -360,7 +354,7 @@ float EditFeatures::computeLengthScore(const nivu::List<nivu::Path>& paths, floa
     const std::vector<nivu::Point> p = coarsePolylineOf(paths.first(), 1.1f, 10).points();
     if (p.size() != 2 && p.size() != 3)
         return 0;
-    direction = heading(p.back(), p.front());
+    direction = directionAngle(p.back(), p.front());
     return p.size() == 2 ? 1 : square(nivu::vertexAngle(p[0], p[1], p[2]) / PI);
 }
 

@@ -153,8 +153,8 @@ std::vector<DrawnItem> GeometryDesk::marks(geometry::GeometryKeys::ConstraintNam
 DrawnItem GeometryDesk::lineAt(Point place) {
     const std::vector<DrawnItem> lines = items(DrawnItem::Line);
     const auto nearest = std::ranges::min_element(lines, {}, [&](const DrawnItem& line) {
-        return kx::pointDistance(place,
-                                 kx::nearestPointOfSegment(place, firstOf(line), lastOf(line)));
+        return nivu::pointDistance(place,
+                                   nivu::nearestPointOfSegment(place, firstOf(line), lastOf(line)));
     });
     return lines.at(static_cast<std::size_t>(nearest - lines.begin()));
 }
@@ -163,7 +163,7 @@ Point GeometryDesk::endAt(Point place) {
     Point nearest = kx::nowhere;
     for (const DrawnItem& line : items(DrawnItem::Line)) {
         for (const Point end : {firstOf(line), lastOf(line)}) {
-            if (kx::pointDistance(end, place) < kx::pointDistance(nearest, place))
+            if (nivu::pointDistance(end, place) < nivu::pointDistance(nearest, place))
                 nearest = end;
         }
     }
@@ -196,7 +196,7 @@ Point middleOf(const DrawnItem& item) {
 }
 
 float lengthOf(const DrawnItem& line) {
-    return kx::pointDistance(firstOf(line), lastOf(line));
+    return nivu::pointDistance(firstOf(line), lastOf(line));
 }
 
 }  // namespace support

@@ -77,9 +77,9 @@ float distanceTo(const Segment& primitive, Point place) {
     float nearest = kx::farAway;
     for (const nivu::Path& path : primitive.inkRange().extractPaths()) {
         for (int i = 0; i < path.elementCount(); ++i) {
-            const Point foot = kx::nearestPointOfSegment(place, path.elementAt(std::max(i - 1, 0)),
-                                                         path.elementAt(i));
-            nearest = std::min(nearest, kx::pointDistance(place, foot));
+            const Point foot = nivu::nearestPointOfSegment(
+                place, path.elementAt(std::max(i - 1, 0)), path.elementAt(i));
+            nearest = std::min(nearest, nivu::pointDistance(place, foot));
         }
     }
     return nearest;
@@ -89,7 +89,7 @@ float distanceTo(const Segment& primitive, Point place) {
 nivu::Path strokeAcross(const Segment& primitive, Point place) {
     const auto line =
         std::dynamic_pointer_cast<kx::LineData>(primitive.selectedCandidate().typeParams());
-    const float direction = line ? kx::angleOf(line->p1(), line->p2()) : 0;
+    const float direction = line ? nivu::directionAngle(line->p1(), line->p2()) : 0;
     const Point half = kx::fromTurnedFrame({5, 12}, direction);
     return nivu::Path({place - half, place + half});
 }
@@ -206,7 +206,7 @@ Drawing& Drawing::loop(Point center, float radius) {
         const auto arc =
             std::dynamic_pointer_cast<kx::ArcData>(primitive.selectedCandidate().typeParams());
         if (distanceTo(primitive, center) < radius ||
-            (arc && kx::pointDistance(arc->center(), center) < radius))
+            (arc && nivu::pointDistance(arc->center(), center) < radius))
             touched.append(primitive.inkRange());
     }
     nivu::Path path;
@@ -258,12 +258,12 @@ Drawing& Drawing::mark(ConstraintData::TangibleType type, const nivu::Path& path
 
 Drawing& Drawing::markAngle(ConstraintData::TangibleType type, Point vertex, Point towards1,
                             Point towards2) {
-    const float radius = std::min({25.0f, 0.7f * kx::pointDistance(vertex, towards1),
-                                   0.7f * kx::pointDistance(vertex, towards2)});
-    const float start = kx::angleOf(vertex, towards1);
+    const float radius = std::min({25.0f, 0.7f * nivu::pointDistance(vertex, towards1),
+                                   0.7f * nivu::pointDistance(vertex, towards2)});
+    const float start = nivu::directionAngle(vertex, towards1);
     nivu::Path path;
     path.addSampledArc(vertex, 0, radius, radius, start,
-                       nivu::wrappedAngle(kx::angleOf(vertex, towards2) - start), 12);
+                       nivu::normalizedAngle(nivu::directionAngle(vertex, towards2) - start), 12);
     return mark(type, path,
                 primitiveAt(field, path.elementAt(0))
                     .inkRange()

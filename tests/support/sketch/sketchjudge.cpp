@@ -18,8 +18,8 @@ using kx::farAway;
 using kx::InkField;
 using kx::InkItem;
 using kx::LineData;
-using kx::pointDistance;
 using kx::Segment;
+using nivu::pointDistance;
 
 constexpr const char* typeNames[] = {"junction",      "connection", "center",      "horizontal",
                                      "vertical",      "attraction", "parallel",    "right angle",
@@ -86,12 +86,12 @@ struct Whole {
         }
     }
 
-    float direction() const { return kx::angleOf(from, to); }
+    float direction() const { return nivu::directionAngle(from, to); }
     float kink() const {
         float widest = 0;
         for (const Point& point : curve ? std::vector<Point>() : points)
             widest =
-                std::max(widest, pointDistance(point, kx::nearestPointOfLine(point, from, to)));
+                std::max(widest, pointDistance(point, nivu::nearestPointOfLine(point, from, to)));
         return widest;
     }
     /// Other figures are cut where something meets them; an ellipse is not.
@@ -121,8 +121,8 @@ float markedDegrees(const nivu::Path& mark, const std::vector<Whole>& lines) {
     float leastMisfit = farAway, degrees = farAway;
     for (const Whole& a : lines) {
         for (const Whole& b : lines) {
-            const Point onA = kx::nearestPointOfLine(mark.elementAt(0), a.from, a.to);
-            const Point onB = kx::nearestPointOfLine(mark.lastElement(), b.from, b.to);
+            const Point onA = nivu::nearestPointOfLine(mark.elementAt(0), a.from, a.to);
+            const Point onB = nivu::nearestPointOfLine(mark.lastElement(), b.from, b.to);
             const float misfit =
                 pointDistance(onA, mark.elementAt(0)) + pointDistance(onB, mark.lastElement());
             if (&a == &b || misfit >= leastMisfit)
@@ -135,7 +135,7 @@ float markedDegrees(const nivu::Path& mark, const std::vector<Whole>& lines) {
 }
 
 float degreesOff(float angle) {
-    return std::abs(kx::toDegrees(nivu::slopeAngle(angle)));
+    return std::abs(kx::toDegrees(nivu::foldHalfTurn(angle)));
 }
 
 /// By how many margins the constraint is off; up to 1 it holds.
@@ -213,7 +213,7 @@ std::string brokenPromises(const InkField& field, Margins margins) {
     std::ostringstream broken;
     for (const InkItem& item : field.items()) {
         const nivu::Path path = item.path();
-        if (!std::ranges::all_of(path.points(), kx::isFinite))
+        if (!std::ranges::all_of(path.points(), nivu::isFinite))
             broken << "ink of type " << item.type() << " is not finite\n";
     }
     const std::vector<Whole> all = wholesOf(field);
@@ -274,8 +274,8 @@ float lengthOf(const LineData& line) {
 }
 
 float degreesAt(Point vertex, Point towards1, Point towards2) {
-    return std::abs(kx::toDegrees(
-        nivu::wrappedAngle(kx::angleOf(vertex, towards1) - kx::angleOf(vertex, towards2))));
+    return std::abs(kx::toDegrees(nivu::normalizedAngle(nivu::directionAngle(vertex, towards1) -
+                                                        nivu::directionAngle(vertex, towards2))));
 }
 
 float largestMove(const InkField& before, const InkField& after) {

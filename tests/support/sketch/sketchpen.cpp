@@ -14,7 +14,7 @@ constexpr int64_t strokeGapMs = 60;
 
 /// `forward` from a place towards another, and `aside` from that way.
 Point offset(Point place, Point towards, float forward, float aside = 0) {
-    return place + kx::fromTurnedFrame({forward, aside}, kx::angleOf(place, towards));
+    return place + kx::fromTurnedFrame({forward, aside}, nivu::directionAngle(place, towards));
 }
 
 }  // namespace
@@ -66,8 +66,8 @@ PenStroke SketchPen::corner(Point vertex, Point towards1, Point towards2, float 
 }
 
 PenStroke SketchPen::angleArc(Point vertex, Point towards1, Point towards2, float radius) {
-    const float start = kx::angleOf(vertex, towards1);
-    const float sweep = nivu::wrappedAngle(kx::angleOf(vertex, towards2) - start);
+    const float start = nivu::directionAngle(vertex, towards1);
+    const float sweep = nivu::normalizedAngle(nivu::directionAngle(vertex, towards2) - start);
     return arc({vertex.x(), vertex.y(), radius, radius}, kx::toDegrees(start),
                kx::toDegrees(sweep));
 }

@@ -22,7 +22,7 @@ std::optional<float> slopeDifference(const Constraint& constraint) {
 
 void measureAngle(const Constraint& angle, const ConstraintList& all) {
     if (const std::optional<float> difference = slopeDifference(angle))
-        angle->measuredValue = nivu::slopeAngle(*difference);
+        angle->measuredValue = nivu::foldHalfTurn(*difference);
     const nivu::List<nivu::Path> marks =
         angle->buildConstraintRepresentation(all, nullptr).extractPaths();
     if (!marks.isEmpty())

@@ -74,7 +74,7 @@ Measure directionOf(const ItemPtr& slope) {
     const ItemPtr begin = beginPoint(line), end = endPoint(line);
     if (!isSolved(begin) || !isSolved(end) || isSamePoint(begin->pointOut(), end->pointOut()))
         return std::nullopt;
-    return angleOf(begin->pointOut(), end->pointOut());
+    return directionAngle(begin->pointOut(), end->pointOut());
 }
 
 /// From the second of two arms to the first.
@@ -85,7 +85,7 @@ Measure angleBetween(const Kind& angle, ConstraintData::SlopeName first,
     if (!a || !b)
         return std::nullopt;
     const auto halfTurns = static_cast<float>(angle.slopeDir(first) - angle.slopeDir(second));
-    return nivu::wrappedAngle(*a - *b + halfTurns * PI);
+    return nivu::normalizedAngle(*a - *b + halfTurns * PI);
 }
 
 bool angleHolds(const AngleConstraintImpl& angle) {
@@ -94,14 +94,14 @@ bool angleHolds(const AngleConstraintImpl& angle) {
         return false;
     // Only an angle value cares which way its lines run.
     const float error = angle.tangibleType == ConstraintData::AngleValue
-                            ? nivu::wrappedAngle(*solved - angle.value)
-                            : nivu::slopeAngle(*solved - angle.value);
+                            ? nivu::normalizedAngle(*solved - angle.value)
+                            : nivu::foldHalfTurn(*solved - angle.value);
     return std::abs(error) < angleMargin;
 }
 
 /// Parallel arms have no vertex, and nothing could show their angle.
 bool isCorner(const Measure& angle) {
-    return angle && std::abs(nivu::slopeAngle(*angle)) >= Item::SlopePrecision;
+    return angle && std::abs(nivu::foldHalfTurn(*angle)) >= Item::SlopePrecision;
 }
 
 bool anglesAgree(const AngleRatioConstraintImpl& ratio) {

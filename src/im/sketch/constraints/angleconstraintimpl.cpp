@@ -61,7 +61,7 @@ bool AngleConstraintImpl::fixItemFromInput() {
     // Both arms turn by as much, about their drawn bisector.
     const float drawn = orientedFloatIn(Slope0);
     float bisector = (drawn + orientedFloatIn(Slope1)) * 0.5f;
-    if (std::abs(nivu::wrappedAngle(bisector + value * 0.5f - drawn)) > nivu::geom::halfPI)
+    if (std::abs(nivu::normalizedAngle(bisector + value * 0.5f - drawn)) > nivu::geom::halfPI)
         bisector += nivu::geom::PI;
     return fixFromMeanDrawing(mItems[0], bisector + value * 0.5f - halfTurns(orientations[0]));
 }

@@ -62,7 +62,7 @@ void addArrowHeads(Marks& marks, const ItemList& slopes, float size) {
     const auto slope = solvedSlope(slopes[0]->itemBridge());
     if (!slope)
         return;
-    float direction = nivu::slopeAngle(*slope);
+    float direction = nivu::foldHalfTurn(*slope);
     if (std::abs(direction - halfPI) < nearlyVertical)
         direction = -halfPI;
     for (const ItemPtr& item : slopes) {

@@ -35,7 +35,8 @@ struct SharedArms {
 
 /// The direction or its opposite, whichever is nearer to what was drawn.
 float senseAsDrawn(const Item& slope, float direction) {
-    return nearerDirection(slope.floatIn(), nivu::wrappedAngle(direction), turnedBy(direction, 1));
+    return nearerDirection(slope.floatIn(), nivu::normalizedAngle(direction),
+                           turnedBy(direction, 1));
 }
 
 }  // namespace
@@ -182,7 +183,7 @@ auto AngleRatioConstraintImpl::fromOuterArms() const -> std::optional<Proposal> 
         const float direction =
             isNested && ratio != 1 ? (x - ratio * y) / (1 - ratio) : (x + ratio * y) / (ratio + 1);
         const bool isTurnedRound =
-            std::abs(nivu::wrappedAngle(direction - orientedFloatIn(same))) > halfPI;
+            std::abs(nivu::normalizedAngle(direction - orientedFloatIn(same))) > halfPI;
         return pointing(same, isTurnedRound ? direction + PI : direction);
     }
     if (isAdjacent) {

@@ -58,9 +58,9 @@ nivu::Point JunctionConstraintImpl::acuteAnglePoint() const {
         return nivu::Point();
 
     const float intoA = directionIntoLine(pointAt(0), *a);
-    float bisector = nivu::wrappedAngle((intoA + directionIntoLine(pointAt(1), *b)) * 0.5f);
-    if (std::abs(nivu::wrappedAngle(bisector - intoA)) > halfPI)
-        bisector = nivu::wrappedAngle(bisector + PI);
+    float bisector = nivu::normalizedAngle((intoA + directionIntoLine(pointAt(1), *b)) * 0.5f);
+    if (std::abs(nivu::normalizedAngle(bisector - intoA)) > halfPI)
+        bisector = nivu::normalizedAngle(bisector + PI);
     const float distance = std::min(a->length->floatIn(), b->length->floatIn()) * 0.5f;
     return movedAlong(nivu::Point::middle(mItems[0]->pointIn(), mItems[1]->pointIn()), distance,
                       bisector);

@@ -92,7 +92,7 @@ private:
     }
 
     static float directionOf(const nivu::Path& path) {
-        return path.isEmpty() ? 0 : angleOf(path.elementAt(0), path.lastElement());
+        return path.isEmpty() ? 0 : directionAngle(path.elementAt(0), path.lastElement());
     }
 
     static InkRange reportNoSpan() {

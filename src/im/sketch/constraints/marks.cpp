@@ -28,7 +28,7 @@ void Marks::addArc(const nivu::Point& center, float radius, float from, float to
                    const BridgePtr& bridge) {
     if (!bridge)
         return;
-    const ArcData arc = pieces::circularArc(center, radius, from, nivu::wrappedAngle(to - from));
+    const ArcData arc = pieces::circularArc(center, radius, from, nivu::normalizedAngle(to - from));
     InkItem mark = InkItem::createArc(arc.shared(), InkRange(), bridge->inkRange.timeStamp());
     mark.setType(InkItem::Constraint);
 
@@ -78,7 +78,8 @@ std::optional<SolvedLine> solvedLine(const BridgePtr& bridge) {
 
 std::optional<nivu::Point> cornerOf(const SolvedLine& a, const SolvedLine& b) {
     // Lines that were solved as parallels are so only up to rounding, and cross anywhere.
-    const float between = nivu::slopeAngle(angleOf(a.begin, a.end) - angleOf(b.begin, b.end));
+    const float between =
+        nivu::foldHalfTurn(directionAngle(a.begin, a.end) - directionAngle(b.begin, b.end));
     const nivu::Point corner = linesCrossing(a.begin, a.end, b.begin, b.end);
     if (std::abs(between) < Item::SlopePrecision || corner == nowhere)
         return std::nullopt;

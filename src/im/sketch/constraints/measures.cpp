@@ -27,7 +27,7 @@ const Intersection* onlyLineOf(const SketchPoint& point) {
 }
 
 float nearerDirection(float drawn, float first, float second) {
-    const auto turnTo = [drawn](float to) { return std::abs(nivu::wrappedAngle(to - drawn)); };
+    const auto turnTo = [drawn](float to) { return std::abs(nivu::normalizedAngle(to - drawn)); };
     return turnTo(first) < turnTo(second) ? first : second;
 }
 
@@ -41,7 +41,7 @@ Intersection ellipseOfFoci(const nivu::Point& first, const nivu::Point& second, 
     const float crossSquare = axisRadius * axisRadius - squaredNorm(first - second) * 0.25f;
     const float crossRadius = crossSquare < 0 ? 0 : std::sqrt(crossSquare);
     return Intersection::createEllipse(center.x(), center.y(), crossRadius, axisRadius,
-                                       angleOf(second, first));
+                                       directionAngle(second, first));
 }
 
 nivu::Point inter(const nivu::Path& path, nivu::Point a, nivu::Point b) {

@@ -31,7 +31,7 @@ inline float halfTurns(int count) {
 }
 /// The direction of a slope that is turned by so many half turns, wrapped.
 inline float turnedBy(float slope, int orientation) {
-    return nivu::wrappedAngle(slope + halfTurns(orientation));
+    return nivu::normalizedAngle(slope + halfTurns(orientation));
 }
 /// Which of two directions is nearer to the drawn one, round the circle; the second on a tie.
 float nearerDirection(float drawn, float first, float second);

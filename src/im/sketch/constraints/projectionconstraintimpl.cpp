@@ -70,7 +70,7 @@ void ProjectionConstraintImpl::checkWhole() {
     const nivu::Point b = mItems[1]->pointOut();
     const nivu::String reason = longName(false);
     const bool lengthHolds = length()->trySetFloat(pointDistance(a, b), reason);
-    const bool slopeHolds = slope()->trySetFloat(angleOf(a, b), reason);
+    const bool slopeHolds = slope()->trySetFloat(directionAngle(a, b), reason);
     applicationState = lengthHolds && slopeHolds ? Applied : NotApplied;
 }
 
@@ -108,14 +108,14 @@ ItemPtr ProjectionConstraintImpl::fitSlope(float linesAngle, float gap) {
 
     const float toLines = isSquare ? side * halfPI : std::asin(gap / span);
     const float direction =
-        nearerDirection(slope()->floatIn(), nivu::wrappedAngle(linesAngle + toLines),
-                        nivu::wrappedAngle(linesAngle + side * PI - toLines));
+        nearerDirection(slope()->floatIn(), nivu::normalizedAngle(linesAngle + toLines),
+                        nivu::normalizedAngle(linesAngle + side * PI - toLines));
     return goOnIf(slope()->trySetFloat(direction, longName(false)), slope());
 }
 
 ItemPtr ProjectionConstraintImpl::fitLength(float linesAngle, float gap) {
     const float direction = slope()->floatOut();
-    if (std::abs(nivu::slopeAngle(lineAngle(direction) - linesAngle)) < leastCrossingAngle)
+    if (std::abs(nivu::foldHalfTurn(lineAngle(direction) - linesAngle)) < leastCrossingAngle)
         return nullptr;
     const float span = gap / std::sin(direction - linesAngle);
     return goOnIf(length()->trySetFloat(span, longName(false)), length());

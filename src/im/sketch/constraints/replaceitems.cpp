@@ -28,7 +28,7 @@ BridgePtr heirOf(const ItemBridge& old, const BridgeList& bridges) {
 
 ItemPtr slopeOn(const ItemBridge& heir, const Item& slope) {
     const bool isKept =
-        heir.slope && std::abs(nivu::wrappedAngle(slope.floatIn() - heir.slope->floatIn())) <
+        heir.slope && std::abs(nivu::normalizedAngle(slope.floatIn() - heir.slope->floatIn())) <
                           Item::SlopePrecision;
     return isKept ? heir.slope : nullptr;
 }

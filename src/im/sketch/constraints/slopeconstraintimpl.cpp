@@ -31,9 +31,10 @@ void narrowToPartOfLine(Bounds& bounds, const SketchPoint& p, const Intersection
         const Intersection::Points ends = line.intersected(side.createIntersection());
         if (ends.isEmpty())
             continue;
-        const float fromEnd = angleOf(ends.first(), q);
+        const float fromEnd = directionAngle(ends.first(), q);
         // The further p goes into the half-plane, the more the direction turns away from it.
-        float& bound = nivu::wrappedAngle(side.angle - fromEnd) >= 0 ? bounds.upper : bounds.lower;
+        float& bound =
+            nivu::normalizedAngle(side.angle - fromEnd) >= 0 ? bounds.upper : bounds.lower;
         bound = reversed ? turnedBy(fromEnd, 1) : fromEnd;
     }
 }
@@ -79,7 +80,7 @@ ItemPtr SlopeConstraintImpl::computeItemOut() {
     if (a.hasOutput() && b.hasOutput()) {
         if (a.pointOut() == b.pointOut())
             return fail();
-        return decideByValue(slope(), angleOf(a.pointOut(), b.pointOut()));
+        return decideByValue(slope(), directionAngle(a.pointOut(), b.pointOut()));
     }
     if (slope()->hasOutput())
         return placeOnRay();
@@ -126,7 +127,7 @@ ItemPtr SlopeConstraintImpl::placeOnRay() {
         if (!located.hasRotatedCoord(turned, along, across))
             continue;
 
-        const float direction = nivu::wrappedAngle(turned);
+        const float direction = nivu::normalizedAngle(turned);
         const ItemPtr& target = mItems[1 - from];
         if (!located.hasOutput())
             return decideByLocus(target, Intersection::createLine(direction, across));

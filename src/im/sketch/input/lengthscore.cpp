@@ -59,7 +59,7 @@ float steepness(const MarkScene& scene, const nivu::Path& path) {
         path.clipped(box.adjusted(-margin, -margin, margin, margin));
     if (near.isEmpty())
         return 0;
-    const float direction = angleOf(near.first().elementAt(0), near.first().lastElement());
+    const float direction = directionAngle(near.first().elementAt(0), near.first().lastElement());
     return std::min(std::abs(direction - scene.wet.lengthDirection) / nivu::geom::quarterPI, 1.0f);
 }
 
@@ -67,8 +67,8 @@ float steepness(const MarkScene& scene, const nivu::Path& path) {
 float alignment(const nivu::Path& line, float arrowDirection) {
     const nivu::Point &from = line.elementAt(0), &to = line.lastElement();
     // The direction of an arrow is a negated one.
-    const float deviation = std::min(std::abs(-angleOf(from, to) - arrowDirection),
-                                     std::abs(-angleOf(to, from) - arrowDirection));
+    const float deviation = std::min(std::abs(-directionAngle(from, to) - arrowDirection),
+                                     std::abs(-directionAngle(to, from) - arrowDirection));
     return 1 - deviation / nivu::geom::halfPI;
 }
 

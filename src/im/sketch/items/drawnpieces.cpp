@@ -5,7 +5,7 @@
 
 namespace kx::pieces {
 
-using nivu::wrappedAngle;
+using nivu::normalizedAngle;
 using nivu::geom::halfPI;
 
 namespace {
@@ -54,8 +54,8 @@ std::optional<ArcData> arcOf(const Record& record) {
 
     ArcData arc = *given;
     const auto turnAxis = [&arc](float turn) {
-        arc.setOrientation(wrappedAngle(arc.orientation() + turn));
-        arc.setStartAngle(wrappedAngle(arc.startAngle() - turn));
+        arc.setOrientation(normalizedAngle(arc.orientation() + turn));
+        arc.setStartAngle(normalizedAngle(arc.startAngle() - turn));
     };
     if (arc.minRadius() > arc.maxRadius()) {
         arc.setMaxRadius(given->minRadius());

@@ -11,8 +11,8 @@
 
 namespace kx {
 
+using nivu::normalizedAngle;
 using nivu::Point;
-using nivu::wrappedAngle;
 using nivu::geom::halfPI;
 using nivu::geom::PI;
 using nivu::geom::twoPI;
@@ -96,18 +96,18 @@ Intersection Intersection::createLine(float angle, float offset) {
     Intersection line;
     line.type = Line;
     line.angle = lineAngle(angle);
-    const bool keepsDirection = std::abs(wrappedAngle(angle - line.angle)) < halfPI;
+    const bool keepsDirection = std::abs(normalizedAngle(angle - line.angle)) < halfPI;
     line.offset = keepsDirection ? offset : -offset;
     return line;
 }
 
 Intersection Intersection::createLineThrough(const Point& point, float angle) {
-    const float stored = lineAngle(wrappedAngle(angle));
+    const float stored = lineAngle(normalizedAngle(angle));
     return createLine(stored, Frame(stored).into(Exact(point)).rounded().y());
 }
 
 Intersection Intersection::createLine(const Point& p1, const Point& p2) {
-    return createLineThrough(p1, kx::isFinite(p2) ? angleOf(p1, p2) : NAN);
+    return createLineThrough(p1, nivu::isFinite(p2) ? directionAngle(p1, p2) : NAN);
 }
 
 Intersection Intersection::createCircle(float centerX, float centerY, float radius) {
@@ -125,7 +125,7 @@ Intersection Intersection::createEllipse(float centerX, float centerY, float cro
     ellipse.centerY = centerY;
     ellipse.crossRadius = std::max(crossRadius, leastRadius);
     ellipse.axisRadius = std::max(axisRadius, leastRadius);
-    ellipse.axisAngle = wrappedAngle(axisAngle);
+    ellipse.axisAngle = normalizedAngle(axisAngle);
     return ellipse;
 }
 
@@ -347,7 +347,7 @@ bool HalfPlane::haveCommonPointsWith(const HalfPlane& other) const {
 }
 
 Intersection HalfPlane::createIntersection() const {
-    return Intersection::createLine(wrappedAngle(angle + halfPI), -offset);
+    return Intersection::createLine(normalizedAngle(angle + halfPI), -offset);
 }
 
 Points HalfPlane::filterPoints(const Points& points, const nivu::List<HalfPlane>& halfPlanes) {
@@ -364,7 +364,7 @@ float lineAngle(float direction) {
     if (!std::isfinite(direction))
         return direction;  // for whoever is handed the line to refuse
     const bool isVertical = std::abs(std::abs(direction) - halfPI) < Item::SlopePrecision;
-    return isVertical ? halfPI : nivu::slopeAngle(direction);
+    return isVertical ? halfPI : nivu::foldHalfTurn(direction);
 }
 
 InkDebug operator<<(InkDebug debug, const Intersection::Type& type) {

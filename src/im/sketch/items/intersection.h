@@ -2,6 +2,7 @@
 
 #include "core/list.h"
 #include "core/path.h"
+#include "core/plane.h"
 #include "ink/inkdebug.h"
 
 namespace kx {
@@ -80,7 +81,7 @@ public:
 class HalfPlane {
 public:
     HalfPlane() = default;
-    HalfPlane(float angle, float offset) : angle(nivu::wrappedAngle(angle)), offset(offset) {}
+    HalfPlane(float angle, float offset) : angle(nivu::normalizedAngle(angle)), offset(offset) {}
 
     bool operator==(const HalfPlane& other) const = default;
     bool isFinite() const;

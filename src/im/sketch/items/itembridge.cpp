@@ -62,10 +62,10 @@ struct Measure {
         const Point begin = point(SketchPoint::Begin), end = point(SketchPoint::End);
         if (!isFinite(begin) || !isFinite(end))
             return true;
-        const float start = angleOf(center, begin);
+        const float start = directionAngle(center, begin);
         const float sense = pieces::drawnSweep(bridge);
-        const float turn = pieces::turnBetween(start, angleOf(center, end), sense);
-        return !isAngleInArc(angleOf(center, p), start, sense < 0 ? -turn : turn);
+        const float turn = pieces::turnBetween(start, directionAngle(center, end), sense);
+        return !isAngleInArc(directionAngle(center, p), start, sense < 0 ? -turn : turn);
     }
 
     float distanceToFigure(const Point& p) const {
@@ -251,7 +251,7 @@ ItemBridge::PointInfo ItemBridge::createArcPointInfo(const ItemPtr& point, Point
 
     const float span = std::abs(sweepAngle);
     const float turn =
-        pieces::turnBetween(startAngle, angleOf(center, point->pointOut()), sweepAngle);
+        pieces::turnBetween(startAngle, directionAngle(center, point->pointOut()), sweepAngle);
     const bool isJustBeforeStart = turn >= span && twoPI - turn < Item::SlopePrecision / 2;
     const float fraction = isJustBeforeStart ? 0 : span > 0 ? turn / span : 1;
     if (fraction >= 1)
@@ -265,7 +265,7 @@ nivu::List<ItemBridge::PointInfo> ItemBridge::createArcPointInfos(const ItemList
     constexpr int risingCase = 3, fallingCase = 4;
     nivu::List<PointInfo> places;
     for (int i = std::max(first, 0); i < points.size(); ++i) {
-        float angle = nivu::wrappedAngle(angleOf(center, points[i]->pointOut()));
+        float angle = nivu::normalizedAngle(directionAngle(center, points[i]->pointOut()));
         const float firstAngle = places.isEmpty() ? angle : places.first().position - shift;
         if (arcCase == risingCase && firstAngle > angle)
             angle += twoPI;
@@ -300,7 +300,7 @@ void ItemBridge::addNewPoint(SketchPoint::Position position, const Point& drawn,
 void ItemBridge::measureLine() {
     const Point from = point(SketchPoint::Begin, 0)->pointIn();
     const Point to = point(SketchPoint::End, 0)->pointIn();
-    slope = std::make_shared<Slope>(shared_from_this(), angleOf(from, to));
+    slope = std::make_shared<Slope>(shared_from_this(), directionAngle(from, to));
     length = std::make_shared<Length>(shared_from_this(), pointDistance(from, to));
 }
 
@@ -345,7 +345,7 @@ void ItemBridge::buildArcItems(const ArcData& arc, const nivu::Path& drawn) {
         kind = arc.isClosed() ? Kind::Ellipse : Kind::EllipticArc;
         addNewPoint(SketchPoint::Focal, focus1, 0);
         addNewPoint(SketchPoint::Focal, focus2, 0);
-        slope = std::make_shared<Slope>(shared_from_this(), angleOf(focus2, focus1));
+        slope = std::make_shared<Slope>(shared_from_this(), directionAngle(focus2, focus1));
         length = std::make_shared<Length>(shared_from_this(), 2 * arc.maxRadius());
     }
 }

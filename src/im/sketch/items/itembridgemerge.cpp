@@ -10,8 +10,8 @@
 namespace kx {
 
 using namespace pieces;
+using nivu::normalizedAngle;
 using nivu::Point;
-using nivu::wrappedAngle;
 using nivu::geom::halfPI;
 using nivu::geom::twoPI;
 using PrimitiveInfo = ItemBridge::PrimitiveInfo;
@@ -31,7 +31,7 @@ PrimitiveInfo lineInfo(const Point& first, const Point& last) {
     info.type = PrimitiveInfo::Line;
     info.firstPoint = first;
     info.lastPoint = last;
-    info.slope = wrappedTowardsPi(angleOf(first, last), slopePrecision);
+    info.slope = wrappedTowardsPi(directionAngle(first, last), slopePrecision);
     const Point turned = inTurnedFrame(first, info.slope);
     info.start = turned.x();
     info.offset = turned.y();
@@ -123,11 +123,11 @@ std::optional<SolvedLine> solvedLineOf(const ItemBridge& bridge) {
     if (!begin || !end || !bridge.slope)
         return std::nullopt;
     const Point from = begin->pointOut(), to = end->pointOut();
-    return SolvedLine{from, to, from == to ? bridge.slope->floatOut() : angleOf(from, to)};
+    return SolvedLine{from, to, from == to ? bridge.slope->floatOut() : directionAngle(from, to)};
 }
 
 bool areCollinear(const SolvedLine& a, SolvedLine b) {
-    if (std::abs(wrappedAngle(a.direction - b.direction)) > halfPI)
+    if (std::abs(normalizedAngle(a.direction - b.direction)) > halfPI)
         std::swap(b.from, b.to);
     const PrimitiveInfo infoA = lineInfo(a.from, a.to), infoB = lineInfo(b.from, b.to);
     if (std::abs(infoA.slope - infoB.slope) < slopePrecision &&
@@ -140,7 +140,7 @@ bool areCollinear(const SolvedLine& a, SolvedLine b) {
         return isSameLength(pointDistance(point, nearestPointOfLine(point, longer.from, longer.to)),
                             0);
     };
-    return std::abs(nivu::slopeAngle(a.direction - b.direction)) < slopePrecision &&
+    return std::abs(nivu::foldHalfTurn(a.direction - b.direction)) < slopePrecision &&
            liesOnLonger(shorter.from) && liesOnLonger(shorter.to);
 }
 
@@ -264,7 +264,7 @@ std::optional<Span> spanOf(const ItemBridge& bridge, float tolerance) {
     if (!begin || !end)
         return std::nullopt;
     if (sweep < 0)
-        return Span{wrappedAngle(start + sweep), -sweep, end->pointOut(), begin->pointOut()};
+        return Span{normalizedAngle(start + sweep), -sweep, end->pointOut(), begin->pointOut()};
     return Span{start, sweep, begin->pointOut(), end->pointOut()};
 }
 

@@ -11,8 +11,8 @@
 namespace kx {
 
 using namespace pieces;
+using nivu::normalizedAngle;
 using nivu::Point;
-using nivu::wrappedAngle;
 using nivu::geom::halfPI;
 using nivu::geom::PI;
 using nivu::geom::twoPI;
@@ -76,7 +76,7 @@ void correctArcEnds(const ItemBridge& arc) {
     if (arc.pointItems.size() <= 3 || !isSolved(center) || !isSolved(begin) || !isSolved(end))
         return;
     const auto directionOf = [&](const ItemPtr& point) {
-        return angleOf(center->pointOut(), point->pointOut());
+        return directionAngle(center->pointOut(), point->pointOut());
     };
     float start = 0, sweep = 0;
     arc.computeStartSweepAngle(start, sweep, closingTolerance);
@@ -116,7 +116,7 @@ InkItem arcInPlaceOf(const InkItem& source, const ArcData& arc, UserParams userP
 bool isFiniteInk(const InkItem& item) {
     const nivu::Path path = item.path();
     const bool isSoundArc = !item.is(InkItem::Arc) || arcOf(item.typeParams());
-    return isSoundArc && std::ranges::all_of(path.points(), isFinite);
+    return isSoundArc && std::ranges::all_of(path.points(), nivu::isFinite);
 }
 
 Ink writeDot(const ItemBridge& bridge) {
@@ -225,14 +225,14 @@ Ink writeLine(const ItemBridge& bridge, const nivu::List<Constraint>& constraint
 // Ellipses
 
 float gapBetween(float a, float b) {
-    return std::abs(wrappedAngle(a - b));
+    return std::abs(normalizedAngle(a - b));
 }
 
 /// Gives the solved ellipse the span between its solved ends that is like the drawn one.
 void fitSpan(ArcData& arc, const ArcData& drawn, const Point& begin, const Point& end) {
     const auto endAngles = [&](float orientation) {
-        const float a = wrappedAngle(angleOf(arc.center(), begin) - orientation);
-        const float b = wrappedAngle(angleOf(arc.center(), end) - orientation);
+        const float a = normalizedAngle(directionAngle(arc.center(), begin) - orientation);
+        const float b = normalizedAngle(directionAngle(arc.center(), end) - orientation);
         const bool beginStarts =
             gapBetween(a, drawn.startAngle()) < gapBetween(b, drawn.startAngle());
         return beginStarts ? std::pair(a, b) : std::pair(b, a);
@@ -243,7 +243,7 @@ void fitSpan(ArcData& arc, const ArcData& drawn, const Point& begin, const Point
                gapBetween(stop, drawn.startAngle() + drawn.sweepAngle());
     };
     // An axis far from the drawn one was turned, or its foci have changed places.
-    const float opposite = wrappedAngle(arc.orientation() + PI);
+    const float opposite = normalizedAngle(arc.orientation() + PI);
     if (gapBetween(arc.orientation(), drawn.orientation()) > halfPI &&
         misfit(opposite) + angleRounding < misfit(arc.orientation()))
         arc.setOrientation(opposite);
@@ -266,7 +266,7 @@ ArcData ellipseOf(const Point& focus1, const Point& focus2, float majorAxis) {
     ArcData ellipse = circularArc(Point::middle(focus1, focus2), majorAxis * 0.5f, 0, twoPI);
     ellipse.setMinRadius(
         static_cast<float>(std::sqrt(std::max(majorRadius * majorRadius - reach * reach, 0.0))));
-    ellipse.setOrientation(angleOf(focus2, focus1));
+    ellipse.setOrientation(directionAngle(focus2, focus1));
     return ellipse;
 }
 
@@ -298,7 +298,7 @@ void traceAngles(float start, float sweep) {
 float seamOf(const ItemList& internalPoints, const Point& center) {
     std::optional<float> seam;
     for (const ItemPtr& point : internalPoints) {
-        const float angle = angleOf(center, point->pointOut());
+        const float angle = directionAngle(center, point->pointOut());
         if (!seam || std::abs(angle) < std::abs(*seam))
             seam = angle;
     }
@@ -361,7 +361,7 @@ std::optional<ArcData> solvedCircular(const ItemBridge& bridge, const ItemList& 
             return std::nullopt;
         bridge.computeStartSweepAngle(start, sweep, closingTolerance);
         // Also when it is so nearly closed that it becomes a circle.
-        start = angleOf(center->pointOut(), begin->pointOut());
+        start = directionAngle(center->pointOut(), begin->pointOut());
     } else {
         start = seamOf(internalPoints, center->pointOut());
         traceAngles(start, sweep);
@@ -386,7 +386,8 @@ Ink writeCircular(const ItemBridge& bridge) {
     Ink ink;
     for (size_t i = 1; i < cuts.size(); ++i) {
         ArcData piece = *whole;
-        piece.setStartAngle(wrappedAngle(whole->startAngle() + cuts[i - 1] * whole->sweepAngle()));
+        piece.setStartAngle(
+            normalizedAngle(whole->startAngle() + cuts[i - 1] * whole->sweepAngle()));
         piece.setSweepAngle((cuts[i] - cuts[i - 1]) * whole->sweepAngle());
         ink.append(writeCircularPiece(bridge, drawn, piece));
     }
@@ -446,8 +447,8 @@ void ItemBridge::computeStartSweepAngle(float& start, float& sweep, float tolera
         start = 0;
         sweep = twoPI;
     } else if (isSolved(center) && isSolved(begin) && isSolved(end)) {
-        start = angleOf(center->pointOut(), begin->pointOut());
-        sweep = sweepBetween(start, angleOf(center->pointOut(), end->pointOut()), sweep);
+        start = directionAngle(center->pointOut(), begin->pointOut());
+        sweep = sweepBetween(start, directionAngle(center->pointOut(), end->pointOut()), sweep);
     }
     traceAngles(start, sweep);
 }

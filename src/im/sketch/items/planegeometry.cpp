@@ -6,35 +6,18 @@
 
 namespace kx {
 
+using nivu::normalizedAngle;
 using nivu::Point;
-using nivu::wrappedAngle;
 using nivu::geom::twoPI;
 
-namespace {
-
-/// Where the foot of the perpendicular lies on the way from a (0) to b (1).
-float footFraction(const Point& point, const Point& a, const Point& b) {
-    const Point way = b - a;
-    const Point reach = point - a;
-    const float squaredLength = way.x() * way.x() + way.y() * way.y();
-    return squaredLength == 0 ? 0 : (reach.x() * way.x() + reach.y() * way.y()) / squaredLength;
-}
-
-Point pointAtFraction(const Point& a, const Point& b, float fraction) {
-    const Point way = b - a;
-    return a + Point(way.x() * fraction, way.y() * fraction);
-}
-
-}  // namespace
-
 float positiveAngle(float angle) {
-    const float wrapped = wrappedAngle(angle);
+    const float wrapped = normalizedAngle(angle);
     return wrapped < 0 ? wrapped + twoPI : wrapped;
 }
 
 float wrappedTowardsPi(float angle, float tolerance) {
     return std::abs(std::abs(angle) - nivu::geom::PI) < tolerance ? nivu::geom::PI
-                                                                  : wrappedAngle(angle);
+                                                                  : normalizedAngle(angle);
 }
 
 bool anglesEqual(float a, float b, float tolerance) {
@@ -51,14 +34,14 @@ float angleDistance(float a, float b, float tolerance) {
 float addAngle(float angle, float delta) {
     if (positiveAngle(delta) >= twoPI)
         delta = std::copysign(positiveAngle(positiveAngle(delta)), delta);
-    return wrappedAngle(positiveAngle(angle) + delta);
+    return normalizedAngle(positiveAngle(angle) + delta);
 }
 
 bool isAngleInArc(float angle, float start, float sweep) {
     if (std::abs(sweep) >= twoPI)
         return true;
-    const float low = wrappedAngle(sweep > 0 ? start : start + sweep);
-    const float wrapped = wrappedAngle(angle);
+    const float low = normalizedAngle(sweep > 0 ? start : start + sweep);
+    const float wrapped = normalizedAngle(angle);
     return (low > wrapped ? wrapped + twoPI : wrapped) < low + std::abs(sweep);
 }
 
@@ -82,17 +65,6 @@ Point linesCrossing(const Point& a1, const Point& a2, const Point& b1, const Poi
     const double b = double{b1.x()} * b2.y() - double{b1.y()} * b2.x();
     return Point(static_cast<float>((a * bx - ax * b) / determinant),
                  static_cast<float>((a * by - ay * b) / determinant));
-}
-
-Point nearestPointOfLine(const Point& point, const Point& a, const Point& b) {
-    return pointAtFraction(a, b, footFraction(point, a, b));
-}
-
-Point nearestPointOfSegment(const Point& point, const Point& a, const Point& b) {
-    const float fraction = footFraction(point, a, b);
-    if (fraction < 0)
-        return a;
-    return fraction > 1 ? b : pointAtFraction(a, b, fraction);
 }
 
 std::array<Point, 2> ellipseFoci(const Point& center, float orientation, float maxRadius,

@@ -139,7 +139,8 @@ Intersection SketchPoint::createNewIntersectionFromInput(float angle) const {
         return Intersection::createLineThrough(state.input, angle);
     const Intersection& locus = state.loci.first();
     if (locus.type == Intersection::Circle || locus.type == Intersection::Ellipse)
-        return Intersection::createLineThrough(state.input, angleOf(locus.center(), state.input));
+        return Intersection::createLineThrough(state.input,
+                                               directionAngle(locus.center(), state.input));
 
     const Intersection square = Intersection::createLineThrough(state.input, locus.angle + halfPI);
     if (state.halfPlanes.isEmpty())
@@ -181,7 +182,7 @@ Points SketchPoint::filterPointsWithSlopeBounds(const Points& candidates) const 
         return candidates;
     const float turn = state.position == End ? PI : 0;
     return thoseThat(candidates, [&](const Point& candidate) {
-        return line->bridge->slope->fitsInBounds(angleOf(candidate, line->solvedEnd) + turn);
+        return line->bridge->slope->fitsInBounds(directionAngle(candidate, line->solvedEnd) + turn);
     });
 }
 

@@ -8,14 +8,14 @@
 
 namespace kx {
 
+using nivu::normalizedAngle;
 using nivu::String;
-using nivu::wrappedAngle;
 using nivu::geom::twoPI;
 
 bool Slope::fitsInBounds(float value) const {
     if (!bounded)
         return true;
-    const float angle = wrappedAngle(value);
+    const float angle = normalizedAngle(value);
     const auto [lower, upper] = bounds();
     return upper > lower ? lower < angle && angle < upper : lower < angle || angle < upper;
 }
@@ -31,17 +31,17 @@ String Slope::drawId(bool padded) const {
 std::optional<float> Slope::storable(float proposal) const {
     if (!std::isfinite(proposal))
         return std::nullopt;
-    return wrappedAngle(proposal);
+    return normalizedAngle(proposal);
 }
 
 bool Slope::isSameValue(float stored, float proposal) const {
     const auto compared = [](float angle) { return wrappedTowardsPi(angle, SlopePrecision); };
-    return std::abs(stored - wrappedAngle(proposal)) < SlopePrecision ||
+    return std::abs(stored - normalizedAngle(proposal)) < SlopePrecision ||
            std::abs(compared(stored) - compared(proposal)) < SlopePrecision;
 }
 
 std::optional<FloatItem::Bounds> Slope::narrowed(float min, float max) const {
-    const Bounds proposed{wrappedAngle(min), wrappedAngle(max)};
+    const Bounds proposed{normalizedAngle(min), normalizedAngle(max)};
     const Bounds present = bounded ? bounds() : proposed;
     const auto unwrappedEnd = [](const Bounds& range) {
         return range.upper < range.lower ? range.upper + twoPI : range.upper;

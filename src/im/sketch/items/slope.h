@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/plane.h"
 #include "im/sketch/items/floatitem.h"
 
 namespace kx {
@@ -11,7 +12,7 @@ public:
     /// How many directions of a half turn attract the ends of arcs.
     static constexpr int NbAngleAttractions = 4;
 
-    Slope(const BridgePtr& bridge, float drawn) : FloatItem(bridge, nivu::wrappedAngle(drawn)) {}
+    Slope(const BridgePtr& bridge, float drawn) : FloatItem(bridge, nivu::normalizedAngle(drawn)) {}
 
     bool fitsInBounds(float value) const override;
     nivu::String name(bool padded) const override;

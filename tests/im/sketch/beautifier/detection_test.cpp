@@ -6,7 +6,7 @@ using namespace support::sketch;
 using geometry::GeometryKeys;
 using kx::ConstraintData;
 using kx::LineData;
-using kx::pointDistance;
+using nivu::pointDistance;
 
 namespace {
 
@@ -28,7 +28,7 @@ Figures roughRectangle(float degrees, const std::array<size_t, 4>& order, unsign
 }
 
 float degreesOf(const LineData& line) {
-    return kx::toDegrees(nivu::slopeAngle(kx::angleOf(line.p1(), line.p2())));
+    return kx::toDegrees(nivu::foldHalfTurn(nivu::directionAngle(line.p1(), line.p2())));
 }
 
 }  // namespace

@@ -42,12 +42,12 @@ public:
     Point corner(size_t n) const { return endOfSide(n, false); }
     /// Of the side from corner n to the next.
     Point middle(size_t n) const { return Point::middle(corner(n), corner(n + 1)); }
-    float length(size_t n) const { return kx::pointDistance(corner(n), corner(n + 1)); }
+    float length(size_t n) const { return nivu::pointDistance(corner(n), corner(n + 1)); }
     float degrees(size_t n) const { return degreesAt(corner(n), corner(n + 1), previous(n)); }
     float widestGap() const {
         float widest = 0;
         for (size_t n = 0; n < count; ++n)
-            widest = std::max(widest, kx::pointDistance(endOfSide(n, true), corner(n + 1)));
+            widest = std::max(widest, nivu::pointDistance(endOfSide(n, true), corner(n + 1)));
         return widest;
     }
 

@@ -4,8 +4,8 @@
 
 using namespace support::sketch;
 using kx::ConstraintData;
-using kx::pointDistance;
 using kx::SketchFormatter;
+using nivu::pointDistance;
 
 namespace {
 
@@ -236,7 +236,7 @@ TEST(BeautifierRequests, TheyOutliveLaterStrokesAndGoWithTheirPrimitive) {
     const kx::LineData first = linesOf(measured.field).at(0);
     const auto along = [&](float distance, float aside) {
         return first.p1() +
-               kx::fromTurnedFrame({distance, aside}, kx::angleOf(first.p1(), first.p2()));
+               kx::fromTurnedFrame({distance, aside}, nivu::directionAngle(first.p1(), first.p2()));
     };
     const Drawing circles = Drawing({circle({300, 300}, 100), circle({700, 300}, 140)})
                                 .tick({300, 200})

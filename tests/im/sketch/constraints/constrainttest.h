@@ -43,8 +43,8 @@ struct Side {
 
 /// A stroke across the angle at the vertex, from one arm to the other.
 inline Path angleMark(Point a, Point vertex, Point c) {
-    return Path(
-        {movedAlong(vertex, 30, angleOf(vertex, a)), movedAlong(vertex, 30, angleOf(vertex, c))});
+    return Path({movedAlong(vertex, 30, directionAngle(vertex, a)),
+                 movedAlong(vertex, 30, directionAngle(vertex, c))});
 }
 
 }  // namespace constrainttest

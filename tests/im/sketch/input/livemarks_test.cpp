@@ -37,7 +37,7 @@ Point endAt(const InkField& field, Point place) {
     Point nearest = kx::nowhere;
     for (const kx::LineData& line : linesOf(field))
         for (const Point end : {line.p1(), line.p2()})
-            if (kx::pointDistance(end, place) < kx::pointDistance(nearest, place))
+            if (nivu::pointDistance(end, place) < nivu::pointDistance(nearest, place))
                 nearest = end;
     return nearest;
 }

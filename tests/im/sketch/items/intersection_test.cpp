@@ -185,8 +185,8 @@ TEST_F(SketchLoci, AnglesAreComparedRoundTheCircle) {
     EXPECT_FALSE(isAngleInArc(-3, 3, -0.5f));
     EXPECT_EQ(linesCrossing({0, 0}, {1, 1}, {10, 0}, {10, 1}), Point(10, 10));
     EXPECT_EQ(linesCrossing({0, 0}, {1, 1}, {1, 0}, {2, 1}), nowhere);
-    EXPECT_EQ(nearestPointOfSegment({14, 3}, {0, 0}, {8, 0}), Point(8, 0));
-    EXPECT_EQ(nearestPointOfLine({14, 3}, {0, 0}, {8, 0}), Point(14, 0));
+    EXPECT_EQ(nivu::nearestPointOfSegment({14, 3}, {0, 0}, {8, 0}), Point(8, 0));
+    EXPECT_EQ(nivu::nearestPointOfLine({14, 3}, {0, 0}, {8, 0}), Point(14, 0));
 }
 
 TEST_F(SketchLoci, CrossingTheWrongKindIsReported) {

@@ -101,7 +101,7 @@ bool Attraction::attract(const BridgePtr& bridge, const ItemPtr& p, const ItemPt
         return other != bridge && isStraightWithSlope(other) &&
                std::ranges::any_of(joinedToQ, liesOnOther) &&
                !hasAnEndInEach(other, joinedToP, joinedToQ) &&
-               std::abs(nivu::slopeAngle(other->slope->floatIn() - bridge->slope->floatIn())) >
+               std::abs(nivu::foldHalfTurn(other->slope->floatIn() - bridge->slope->floatIn())) >
                    attractionAngle;
     });
 }

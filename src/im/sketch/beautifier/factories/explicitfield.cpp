@@ -32,7 +32,7 @@ struct DrawnLine {
 /// From where to where a line lies, seen from the vertex towards where the mark meets it.
 std::pair<float, float> armSpan(const DrawnLine& line, const nivu::Point& vertex,
                                 const nivu::Path& mark) {
-    const float direction = angleOf(vertex, inter(mark, line.begin, line.end));
+    const float direction = directionAngle(vertex, inter(mark, line.begin, line.end));
     return std::minmax({inTurnedFrame(line.begin - vertex, direction).x(),
                         inTurnedFrame(line.end - vertex, direction).x()});
 }

@@ -132,7 +132,7 @@ std::vector<Corner> cornersOf(const ConstraintList& constraints, const Params& p
         if (!first || !second || !first->isLine() || !second->isLine())
             continue;
         const Search search = {params, isFresh(first) || isFresh(second)};
-        const float bend = nivu::slopeAngle(first->slope->floatIn() - second->slope->floatIn());
+        const float bend = nivu::foldHalfTurn(first->slope->floatIn() - second->slope->floatIn());
         if (std::abs(toDegrees(bend)) >= search.angle() &&
             !ImplicitFactory::perpendicularityOnJunctionOrConnection(junction, rightAngles))
             corners.push_back({first, second, search.fresh, ImpliedFactory::cornerMark(junction)});

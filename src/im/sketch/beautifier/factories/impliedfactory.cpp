@@ -106,7 +106,7 @@ std::pair<ItemPtr, ItemPtr> jointPointsFrom(const Constraint& joint, const Bridg
 float orientedAngleValue(float value, const Constraint& junction) {
     const int turns =
         turnsAwayFrom(junction->items().last()) - turnsAwayFrom(junction->items().first());
-    return std::abs(nivu::wrappedAngle(value + static_cast<float>(turns) * nivu::geom::PI));
+    return std::abs(nivu::normalizedAngle(value + static_cast<float>(turns) * nivu::geom::PI));
 }
 
 }  // namespace kx

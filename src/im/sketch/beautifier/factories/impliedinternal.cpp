@@ -31,8 +31,9 @@ ConstraintList linePointTies(const BridgePtr& line, const ConstraintList& length
             ItemPtr from = points[i], to = points[j];
             if (isSamePoint(from->pointIn(), to->pointIn()))
                 continue;
-            const float turn = line->slope->floatIn() - angleOf(from->pointIn(), to->pointIn());
-            if (std::abs(nivu::wrappedAngle(turn)) > nivu::geom::halfPI)
+            const float turn =
+                line->slope->floatIn() - directionAngle(from->pointIn(), to->pointIn());
+            if (std::abs(nivu::normalizedAngle(turn)) > nivu::geom::halfPI)
                 std::swap(from, to);
             if (hasPosition(from, SketchPoint::Begin) && hasPosition(to, SketchPoint::End))
                 continue;

@@ -71,10 +71,10 @@ ConstraintList createLengthEqualityJunctionImpliedConstraints(ItemPtr a, ItemPtr
     const nivu::Point middle = nivu::Point::middle(a->pointIn(), b->pointIn());
     const float towardsJoint =
         Constraint::getACPerpendicular(a->pointIn(), joint1->pointIn(), b->pointIn(), middle);
-    if (towardsJoint == nivu::wrappedAngle(angleOf(a->pointIn(), b->pointIn()) + halfPI))
+    if (towardsJoint == nivu::normalizedAngle(directionAngle(a->pointIn(), b->pointIn()) + halfPI))
         std::swap(a, b);
     const float distance = pointDistance(a->pointIn(), b->pointIn());
-    const float direction = angleOf(a->pointIn(), b->pointIn());
+    const float direction = directionAngle(a->pointIn(), b->pointIn());
 
     const ItemPtr midpoint =
         labelledItem<SketchPoint>("Mx", nullptr, SketchPoint::Internal, middle, 0);

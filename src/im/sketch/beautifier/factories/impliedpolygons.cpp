@@ -21,7 +21,7 @@ Constraint drawnCornerAngleIs(const Constraint& corner, float angle) {
     const Constraint constraint = cornerAngleIs(corner, angle);
     const ItemList& slopes = constraint->items();
     constraint->value = std::copysign(
-        constraint->value, nivu::wrappedAngle(slopes[0]->floatIn() - slopes[1]->floatIn()));
+        constraint->value, nivu::normalizedAngle(slopes[0]->floatIn() - slopes[1]->floatIn()));
     return constraint;
 }
 

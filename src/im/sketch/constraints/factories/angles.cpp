@@ -66,8 +66,8 @@ std::optional<MarkedAngle> measureAngle(const BridgePtr& first, const BridgePtr&
     angle.vertex = linesCrossing(a->begin, a->end, b->begin, b->end);
     angle.orientations = {orientationOfArm(*a, angle.vertex, mark),
                           orientationOfArm(*b, angle.vertex, mark)};
-    angle.size = nivu::wrappedAngle((a->slope->floatIn() + halfTurns(angle.orientations[0])) -
-                                    (b->slope->floatIn() + halfTurns(angle.orientations[1])));
+    angle.size = nivu::normalizedAngle((a->slope->floatIn() + halfTurns(angle.orientations[0])) -
+                                       (b->slope->floatIn() + halfTurns(angle.orientations[1])));
     if (angle.size < 0) {
         std::swap(angle.slopes[0], angle.slopes[1]);
         std::swap(angle.orientations[0], angle.orientations[1]);

@@ -64,7 +64,7 @@ ConstraintList inscribedAngle(const ItemPtr& a, const ItemPtr& b, const ItemPtr&
 
     const ItemPtr chord = labelledItem<Length>("AC", nullptr, drawnChord);
     const ItemPtr radius = labelledItem<Length>("AO", nullptr, drawnRadius);
-    const ItemPtr chordSlope = labelledItem<Slope>("AC", nullptr, angleOf(drawnA, drawnC));
+    const ItemPtr chordSlope = labelledItem<Slope>("AC", nullptr, directionAngle(drawnA, drawnC));
     const ItemPtr halfChord = labelledItem<Length>("AM", nullptr, 0.5f * drawnChord);
     const ItemPtr middle = helperPoint("Ma", drawnMiddle);
     ConstraintList result = {
@@ -108,8 +108,8 @@ Constraint Constraint::createAngleBoundsForSlopes(const ItemPtr& slope1, const I
                                                   int turns1, int turns2, float angle) {
     if (!slope1 || !slope2)
         return Constraint();
-    const float drawn = nivu::wrappedAngle((slope1->floatIn() + halfTurns(turns1)) -
-                                           (slope2->floatIn() + halfTurns(turns2)));
+    const float drawn = nivu::normalizedAngle((slope1->floatIn() + halfTurns(turns1)) -
+                                              (slope2->floatIn() + halfTurns(turns2)));
     const bool isFirstAhead = drawn >= 0;
     const float base = halfTurns(isFirstAhead ? turns2 - turns1 : turns1 - turns2);
     return make<BoundedValueConstraintImpl>(isFirstAhead ? slope1 : slope2,
@@ -118,8 +118,9 @@ Constraint Constraint::createAngleBoundsForSlopes(const ItemPtr& slope1, const I
 }
 
 float Constraint::getACPerpendicular(nivu::Point a, nivu::Point b, nivu::Point c, nivu::Point d) {
-    const float chord = angleOf(a, c);
-    return nivu::wrappedAngle(nearerDirection(angleOf(d, b), chord - halfPI, chord + halfPI));
+    const float chord = directionAngle(a, c);
+    return nivu::normalizedAngle(
+        nearerDirection(directionAngle(d, b), chord - halfPI, chord + halfPI));
 }
 
 }  // namespace kx

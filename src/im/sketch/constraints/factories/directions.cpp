@@ -36,7 +36,7 @@ struct Radius {
     Radius(const BridgePtr& arc, const ItemPtr& center, const ItemPtr& end)
         : center(center),
           end(end),
-          slope(std::make_shared<Slope>(arc, angleOf(center->pointIn(), end->pointIn()))) {}
+          slope(std::make_shared<Slope>(arc, directionAngle(center->pointIn(), end->pointIn()))) {}
 
     /// What makes the end follow the slope.
     Constraint tie() const {
@@ -153,7 +153,7 @@ float Constraint::computeSlopeAngleDifferenceScore(const ItemPtr& a, const ItemP
         return 0;
     const float drawn =
         (halfTurns(orientations[0]) + a->floatIn()) - (halfTurns(orientations[1]) + b->floatIn());
-    const double deviation = std::abs(nivu::wrappedAngle(drawn - value));
+    const double deviation = std::abs(nivu::normalizedAngle(drawn - value));
     return detectionScore(static_cast<float>(deviation * 180 / PI), tolerance);
 }
 
