@@ -584,7 +584,7 @@ TEST_F(SketchBridges, NoMixOfPointsMergesAndOddNumbersLosesTheInk) {
             continue;
         for (const InkItem& item : ink) {
             const nivu::Path path = item.path();
-            ASSERT_TRUE(std::ranges::all_of(path.points(), isFinite)) << round;
+            ASSERT_TRUE(std::ranges::all_of(path.points(), nivu::isFinite)) << round;
             ASSERT_EQ(recordOf<nivu::PrimitiveData>(item).label, "a") << round;
         }
         ASSERT_FALSE(written(bridge).isEmpty()) << round;
