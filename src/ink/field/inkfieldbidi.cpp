@@ -118,7 +118,7 @@ nivu::Char markFor(RunType direction) {
 /// Marks are dropped and set anew; not so a written word whose label begins with one.
 bool isMark(const Segment& word) {
     return word.selectedCandidate().isBidiMarker() &&
-           InkRange::getRealInkRange(word.inkRange()).isEmpty();
+           (word.isEmpty() || word.is(InkItem::StringHolder));
 }
 
 /// The maximal groups of neighbours with one run type.

@@ -158,11 +158,54 @@ TEST(InkFieldBidi, DirectionComesFromTheOuterStrongWordsAndTheOrderOfWriting) {
         {written({{"ab", 0}, {"אב", 50}}), leftToRight, true},
         {written({{"אב", 50}, {"ab", 0}}), rightToLeft, true},
         {written({{"cd", 50}, {"ab", 0}}), leftToRight, false},
+        {InkField::fromItem(kx::InkItem::createStringHolder(1), nivu::Char::RLM), leftToRight,
+         false},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(c.field.direction(), c.direction) << c.field;
         EXPECT_EQ(c.field.isBidi(), c.isBidi) << c.field;
     }
+}
+
+TEST(InkFieldBidi, ANeutralWordJoinsTheNeighbourWrittenNearerToIt) {
+    using Types = nivu::List<InkField::RunType>;
+    constexpr auto open = bidi::UnicodeDatabase::Undetermined;
+    constexpr auto rtl = bidi::UnicodeDatabase::RightToLeft;
+    constexpr auto ltr = bidi::UnicodeDatabase::LeftToRight;
+    support::Pen pen;
+    const Segment left = pen.word("a"), neutral = pen.word("!"), right = pen.word("b");
+    const struct {
+        nivu::List<Segment> writingList;
+        Types types, resolved;
+    } cases[] = {
+        {{left, right, neutral}, {ltr, rtl, open}, {ltr, rtl, rtl}},
+        {{neutral, left, right}, {open, rtl, ltr}, {rtl, rtl, ltr}},
+        {{left, neutral, right}, {ltr, open, rtl}, {ltr, ltr, rtl}},
+        {{left, neutral, right}, {rtl, open, ltr}, {rtl, ltr, ltr}},
+    };
+    for (const auto& c : cases) {
+        Types types = c.types;
+        InkField::resolveWeak(types, c.writingList, {left, neutral, right}, rtl);
+        EXPECT_EQ(types, c.resolved) << &c - cases;
+    }
+}
+
+TEST(InkFieldBidi, NestedBracketsPairByDepth) {
+    const nivu::List<Segment> words = InkField::reorderNonSpacingWords(
+        written({{"(", 0}, {"(", 20}, {"אב", 100}, {"גד", 50}, {")", 150}, {")", 170}}).segments(),
+        InkLayout::NoOrder);
+    nivu::List<InkField::WordRun> runs;
+    nivu::List<InkField::RunType> types;
+    InkField::searchEmbeddedRuns(0, 5, bidi::UnicodeDatabase::LeftToRight, words,
+                                 InkField::bidiClasses(words), runs, types);
+    EXPECT_EQ(runs, nivu::List<InkField::WordRun>({InkField::WordRun(1, 4)}));
+}
+
+TEST(InkFieldBidi, TheFirstStrongClassOfAParagraphGivesItsLevel) {
+    bidi::BidiClass classes[] = {bidi::EN, bidi::AL, bidi::L, bidi::ON, bidi::L, bidi::R};
+    std::vector<int> levels(4, 7);
+    InkField::extractParagraphsLevels(levels.data(), {3, -1, 1, 2}, 4, classes);
+    EXPECT_EQ(levels, std::vector<int>({1, 7, 7, 0}));
 }
 
 TEST(InkFieldBidi, NumbersAreWrappedInOverrides) {
