@@ -50,6 +50,7 @@ TEST(JNIEnvHolder, AttachesForItsScopeOnly) {
     {
         const JNIEnvHolder attaching(true);
         { const JNIEnvHolder inner(true); }
+        { const JNIEnvHolder given(nivu::currentJavaEnvironment(), true); }
         EXPECT_EQ(java.attachedThreads(), 1);
     }
     EXPECT_EQ(java.attachedThreads(), 0);

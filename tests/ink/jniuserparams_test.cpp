@@ -52,6 +52,20 @@ TEST(JniInkItemUserParams, KeepsAnObjectInTheRegistryForItsOwnLife) {
     EXPECT_TRUE(registry.objects.empty());
     EXPECT_EQ(java.localReferences(), 0);
 
+    {
+        const JniInkItemUserParams forgotten(id);
+        EXPECT_EQ(forgotten.getObject(), nullptr);
+        EXPECT_EQ(lastEntry(log), "Fail calling UserParamsGrefHelper getUserParams method\n");
+    }
+    EXPECT_EQ(lastEntry(log), "Fail calling UserParamsGrefHelper removeUserParams method\n");
+
+    params = std::make_unique<JniInkItemUserParams>(id);
+    std::thread([&params] {
+        EXPECT_EQ(params->getObject(), nullptr);
+        params.reset();
+    }).join();
+    EXPECT_EQ(lastEntry(log), "Cannot get java VM environment :::: ~JniInkItemUserParams ::::\n");
+
     registry.objects[id] = brush;
     std::thread([id] { const JniInkItemUserParams onDetachedThread(id); }).join();
     EXPECT_EQ(registry.objects.size(), 1u);
@@ -62,4 +76,7 @@ TEST(JniInkItemUserParams, KeepsAnObjectInTheRegistryForItsOwnLife) {
     EXPECT_TRUE(registry.objects.empty());
     EXPECT_EQ(java.pendingException(), "a/Brush: raised by a native");
     env->ExceptionClear();
+
+    EXPECT_EQ(JniInkItemUserParams(jobject()).getUserParamsId(), -1);
+    EXPECT_EQ(lastEntry(log), "Fail calling UserParamsGrefHelper addUserParams method\n");
 }

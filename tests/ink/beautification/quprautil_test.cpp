@@ -134,6 +134,7 @@ TEST(QUPRAUtil, WritesLabelsInMathML) {
         {"x2", "<mi> x </mi>\n<mn> 2"},
         {"aä&b", "<mi> aä </mi>\n<mo> &amp; </mo>\n<mi> b </mi>\n"},
         {"<+", "<mo> &lt; </mo>\n<mo> + </mo>\n"},
+        {">", "<mo> &gt; </mo>\n"},
         {"α", "<mi> &#x03B1; <!-- greek small letter alpha --> </mi>\n"},
         {"ℝ", "<mtext> &#x211D; <!-- double-struck capital R --> </mtext>\n"},
         {"∗", "<mo> ∗ <!--  latex: \\ast  --> </mo>\n"},

@@ -192,6 +192,37 @@ TEST(InkField, GraftsTreeTagsAndLayout) {
     EXPECT_EQ(support::partLabels(word.topLevelSegment().selectedCandidate()), "abcd");
 }
 
+TEST(InkField, AListIsGraftedLikeItsFieldsOneByOne) {
+    support::Pen pen;
+    const Segment early = pen.word("ab"), middle = pen.word("cd"), late = pen.word("ef");
+    const auto tagged = [](const Segment& word, const Segment& formerWord) {
+        InkField field = InkField::fromSegment(formerWord);
+        field.setTag(InkTag(InkTag::Frozen, formerWord.inkRange()));
+        field.setTopLevelSegment(word.promoted());
+        return field;
+    };
+    InkField twoReadings = InkField::fromSegment(middle);
+    twoReadings.setTopLevelSegment(support::withReadings(twoReadings.topLevelSegment(), {"ed"}));
+    const nivu::List<InkField> fields{InkField(), tagged(late, early), tagged(early, late),
+                                      twoReadings};
+
+    const InkField joined = InkField::grafted(fields, Candidate::Sentence);
+    EXPECT_EQ(support::readings(joined.topLevelSegment()), nivu::List<nivu::String>{"efabcd"})
+        << "the alternatives of what was written last stay";
+    EXPECT_EQ(joined.topLevelSegment().strokeCount(), 6);
+    EXPECT_EQ(joined.tagRange(InkTag::Frozen), late.inkRange()) << "no tag on ink that came later";
+}
+
+TEST(InkField, CharactersAreThoseOfStrokesOrBoxes) {
+    const nivu::List<Segment> parts{
+        support::Pen().character("a"), Segment::fromLabel("b"),
+        support::boxedWord("c", 0, 0).selectedCandidate().segments()[0]};
+    Candidate reading;
+    reading.setSegments(parts);
+    EXPECT_EQ(InkField().extractCharacters(Segment::fromCandidate(reading)),
+              nivu::List<Segment>({parts[0], parts[2]}));
+}
+
 TEST(InkField, GraftedOntoNothingStaysWhatItIs) {
     const InkField text = InkField::fromWordSegmentList(
         {Segment::fromLabel("typed", Candidate::Word), support::Pen().word("ab")});

@@ -249,8 +249,9 @@ TEST(InkFieldFormatting, SplittingLosesNeitherInkNorLabels) {
     reading.append(Segment::fromLabel("\xE2\x80\x8F"));  // a mark, which has no ink
     Segment word = Segment::fromCandidate(reading);
     word.append(kx::InkRange(pen.stroke()));  // a dot that no character took in
+    const Segment nothing;                    // without label and ink: it goes
     const InkField formatted =
-        InkField::fromWordSegmentList({word}).formatted(InkField::BidiNormalize);
+        InkField::fromWordSegmentList({word, nothing}).formatted(InkField::BidiNormalize);
     EXPECT_EQ(words(formatted), "a|(|b|\xE2\x80\x8F");
     EXPECT_EQ(formatted.topLevelSegment().inkRange(), word.inkRange());
 }

@@ -12,6 +12,8 @@ UserParamsRegistry::UserParamsRegistry(FakeJava& java) {
     const char* const registry = kx::utils::userParamsRegistryClass;
     java.addStaticMethod(registry, "addUserParams", "(Ljava/lang/Object;)I",
                          [this](const std::vector<jvalue>& arguments) {
+                             if (!arguments[0].l)
+                                 return jvalue{.i = -1};
                              objects[nextId] = arguments[0].l;
                              return jvalue{.i = nextId++};
                          });
