@@ -6,6 +6,7 @@
 #include <cstring>
 #include <iomanip>
 #include <locale>
+#include <span>
 #include <sstream>
 
 #include "document/storable/primitives.h"
@@ -23,6 +24,19 @@ constexpr char markTexture[] = "queue mark";
 
 float distance(const nivu::pt3& a, const nivu::pt3& b) {
     return std::hypot(a.x - b.x, a.y - b.y);
+}
+
+/// Whether nobody would see it if a line went from the first point to the last.
+bool isStraight(std::span<const nivu::pt3> points) {
+    constexpr float unseen = 0.4f;
+    const nivu::pt3 &from = points.front(), &to = points.back();
+    const float length = distance(from, to);
+    return std::ranges::all_of(points, [&](const nivu::pt3& point) {
+        const float area =
+            (to.x - from.x) * (point.y - from.y) - (to.y - from.y) * (point.x - from.x);
+        return std::abs(area) <= unseen * length &&
+               distance(from, point) + distance(point, to) <= length + unseen;
+    });
 }
 
 std::string escaped(const std::string& text) {
@@ -155,19 +169,18 @@ private:
 
     /// A single point gives a dot.
     void polyline(const std::vector<nivu::pt3>& points, float width, bool dashed = false) {
-        constexpr float shortestStep = 0.5f;
         out << "<path stroke-width=\"" << width << '"';
         if (dashed)
             out << " stroke-dasharray=\"" << 2 * width << ' ' << 2.5f * width << '"';
-        out << " d=\"M" << points[0].x << ' ' << points[0].y;
-        const nivu::pt3* written = &points[0];
-        for (const nivu::pt3& point : points) {
-            if (&point != &points.back() && distance(point, *written) < shortestStep)
+        out << std::setprecision(1) << " d=\"M" << points[0].x << ' ' << points[0].y;
+        std::size_t written = 0;
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            if (i + 1 < points.size() && isStraight({&points[written], i + 2 - written}))
                 continue;
-            out << 'L' << point.x << ' ' << point.y;
-            written = &point;
+            out << 'L' << points[i].x << ' ' << points[i].y;
+            written = i;
         }
-        out << "\"/>\n";
+        out << std::setprecision(2) << "\"/>\n";
     }
 
     const Picture& picture;
