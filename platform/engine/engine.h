@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <typeinfo>
 #include <utility>
 
 #include "hwr/engineapi.h"
@@ -177,12 +178,20 @@ Ref<T> make(Arguments&&... arguments) {
     return Ref<T>(new T(std::forward<Arguments>(arguments)...));
 }
 
+/// A `dynamic_cast` that is quick for the very class, which is what nearly every call has.
+template <class T>
+T* castOf(Reference reference) {
+    if (reference && &typeid(*reference) == &typeid(T))
+        return static_cast<T*>(reference);
+    return dynamic_cast<T*>(reference);
+}
+
 /// The object behind an argument; fails on null, another type and another engine's object.
 template <class T>
 T& objectOf(Reference reference) {
     if (!reference)
         throw Failure{error::noSuchObject};
-    T* object = dynamic_cast<T*>(reference);
+    T* object = castOf<T>(reference);
     if (!object || &object->engine() != &Engine::current())
         throw Failure{error::invalidObject};
     return *object;
@@ -223,7 +232,7 @@ void giveValue(void* out, size_t size, const T& value) {
 /// out. `failed` is the result when something goes wrong.
 template <class Result, class Body>
 Result call(Reference reference, Result failed, Body body) noexcept {
-    auto* engine = dynamic_cast<Engine*>(reference);
+    auto* engine = castOf<Engine>(reference);
     if (!engine)
         return failed;
     const Engine::Call scope(*engine);

@@ -49,22 +49,22 @@ Reference kxCreateEngine(uint32_t version, const void*) {
 }
 
 void kxDestroyEngine(Reference engine) {
-    if (auto* known = dynamic_cast<Engine*>(engine))
+    if (auto* known = castOf<Engine>(engine))
         known->destroy();
 }
 
 int32_t kxGetError(Reference engine) {
-    const auto* known = dynamic_cast<Engine*>(engine);
+    const auto* known = castOf<Engine>(engine);
     return known ? known->error() : int32_t{error::noSuchEngine};
 }
 
 void kxSetError(Reference engine, int32_t code) {
-    if (auto* known = dynamic_cast<Engine*>(engine))
+    if (auto* known = castOf<Engine>(engine))
         known->setError(code);
 }
 
 const void* kxGetInterface(Reference engine, int32_t number) {
-    auto* known = dynamic_cast<Engine*>(engine);
+    auto* known = castOf<Engine>(engine);
     if (!known)
         return nullptr;
     const InterfaceEntry* entry = interfaceEntry(number);
@@ -155,7 +155,7 @@ Reference kxCloneObject(Reference engine, Reference object) {
 }
 
 void kxReleaseObject(Reference engine, Reference object) {
-    auto* known = dynamic_cast<Engine*>(engine);
+    auto* known = castOf<Engine>(engine);
     if (!known || !object)
         return;
     // Works on a destroyed engine too: its memory goes with the last object.

@@ -7,13 +7,6 @@
 
 namespace kelantor {
 
-void Box::include(const Box& box) {
-    left = std::min(left, box.left);
-    top = std::min(top, box.top);
-    right = std::max(right, box.right);
-    bottom = std::max(bottom, box.bottom);
-}
-
 Box boxOf(std::span<const Point> points) {
     Box box;
     for (const Point point : points)
@@ -73,12 +66,11 @@ Stroke strokeOf(const float* x, int32_t strideX, const float* y, int32_t strideY
                sizeof value);
         return isCoordinate(value) ? value : previous;
     };
-    Stroke stroke;
-    stroke.reserve(pointCount);
+    Stroke stroke(pointCount);
     Point last = {};
     for (int32_t i = 0; i < pointCount; ++i) {
         last = {valueAt(x, strideX, i, last.x), valueAt(y, strideY, i, last.y)};
-        stroke.push_back(last);
+        stroke[i] = last;
     }
     return stroke;
 }

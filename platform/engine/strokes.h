@@ -27,7 +27,12 @@ struct Box {
     float size() const { return std::max(width(), height()); }
     Point center() const { return {(left + right) / 2, (top + bottom) / 2}; }
 
-    void include(const Box& box);
+    void include(const Box& box) {
+        left = std::min(left, box.left);
+        top = std::min(top, box.top);
+        right = std::max(right, box.right);
+        bottom = std::max(bottom, box.bottom);
+    }
     void include(Point point) { include(Box{point.x, point.y, point.x, point.y}); }
 };
 

@@ -22,45 +22,54 @@ public:
         size_t line = none;
         float best = std::numeric_limits<float>::max();
         const auto consider = [&](const End& end) {
-            const float gap = std::abs(end.first - place.y);
-            const float cost = gap + steepest * std::max(0.F, place.x - end.second.x);
+            const float gap = std::abs(end.y - place.y);
+            const float cost = gap + steepest * std::max(0.F, place.x - end.x);
             if (gap <= tolerance && cost < best) {
                 best = cost;
-                line = end.second.line;
+                line = end.line;
             }
+            return gap <= tolerance;
         };
-        const auto below = ends.lower_bound(place.y);
-        auto above = std::make_reverse_iterator(below);
-        for (size_t i = 0; i < most && above != ends.rend(); ++i)
-            consider(*above++);
-        auto next = below;
-        for (size_t i = 0; i < most && next != ends.end(); ++i)
-            consider(*next++);
+        const size_t below = std::ranges::lower_bound(ends, place.y, {}, &End::y) - ends.begin();
+        for (size_t i = 1; i <= std::min(most, below) && consider(ends[below - i]);)
+            ++i;
+        for (size_t i = below; i < std::min(below + most, ends.size()) && consider(ends[i]);)
+            ++i;
         return line;
     }
 
     /// Also starts a line.
     void goOn(size_t line, Point place) {
         constexpr float weight = 0.4F;  // of the new letter: it may lie high or low
-        float y = place.y;
-        endOf.resize(std::max(endOf.size(), line + 1), ends.end());
-        if (const auto end = endOf[line]; end != ends.end()) {
-            y = std::lerp(end->first, y, weight);
-            ends.erase(end);
+        if (line >= placeOf.size())
+            placeOf.resize(line + 1, none);
+        size_t i = placeOf[line];
+        if (i == none) {
+            i = ends.size();
+            ends.emplace_back();
+        } else {
+            place.y = std::lerp(ends[i].y, place.y, weight);
         }
-        endOf[line] = ends.insert({y, {line, place.x}});
+        for (; i > 0 && ends[i - 1].y > place.y; --i)
+            put(i, ends[i - 1]);
+        for (; i + 1 < ends.size() && ends[i + 1].y <= place.y; ++i)
+            put(i, ends[i + 1]);
+        put(i, {place.x, place.y, line});
     }
 
 private:
-    struct Last {
+    struct End {
+        float x, y;
         size_t line;
-        float x;
     };
-    using Ends = std::multimap<float, Last>;
-    using End = Ends::value_type;
 
-    Ends ends;                                ///< lines by height
-    std::vector<Ends::const_iterator> endOf;  ///< by line
+    void put(size_t place, End end) {
+        ends[place] = end;
+        placeOf[end.line] = place;
+    }
+
+    std::vector<End> ends;        ///< from top to bottom
+    std::vector<size_t> placeOf;  ///< in the ends, by line
 };
 
 bool isStraight(const Stroke& points) {
@@ -78,11 +87,13 @@ private:
     /// Strokes that touch each other, or a character.
     struct Body {
         Box box;
-        std::vector<size_t> components;
+        size_t component;  ///< the one farthest left
+        bool isJoined = false;
         size_t line = none;
     };
 
     bool isOneLine() const;
+    void sortBodies();
     void joinTouching();
     bool isLetter(const Body& body) const { return body.box.height() >= 0.6F * height; }
     template <class IsTaken>
@@ -91,21 +102,24 @@ private:
     void mergeByGuides();
 
     const TextUnit& unit;
-    std::vector<Body> bodies;  ///< from left to right
-    float height = 0;          ///< of letters
+    std::vector<Body> bodies;     ///< from left to right
+    std::vector<size_t> leaders;  ///< by component: the one that stands for its body
+    float height = 0;             ///< of letters
     size_t lineCount = 0;
 };
 
-LineFinder::LineFinder(const TextUnit& unit) : unit(unit) {
+LineFinder::LineFinder(const TextUnit& unit) : unit(unit), leaders(unit.components.size()) {
+    std::iota(leaders.begin(), leaders.end(), 0);
+    bodies.reserve(unit.components.size());
     for (size_t i = 0; i < unit.components.size(); ++i) {
         if (const Box& box = unit.components[i].box; !box.isEmpty())
-            bodies.push_back({box, {i}});
+            bodies.push_back({box, i});
     }
-    const auto byPlace = [](const Body& body) { return body.box.center().x; };
-    std::ranges::stable_sort(bodies, {}, byPlace);
+    sortBodies();
     joinTouching();
-    std::ranges::stable_sort(bodies, {}, byPlace);
+    sortBodies();
     std::vector<Box> boxes;
+    boxes.reserve(bodies.size());
     for (const Body& body : bodies)
         boxes.push_back(body.box);
     height = letterHeight(boxes);
@@ -122,11 +136,17 @@ std::vector<size_t> LineFinder::result() {
         mergeByGuides();
     }
     std::vector<size_t> lines(unit.components.size(), none);
-    for (const Body& body : bodies) {
-        for (const size_t component : body.components)
-            lines[component] = body.line;
-    }
+    for (const Body& body : bodies)
+        lines[body.component] = body.line;
+    for (size_t i = 0; i < lines.size(); ++i)
+        lines[i] = lines[leaders[i]];
     return lines;
+}
+
+void LineFinder::sortBodies() {
+    const auto byPlace = [](const Body& body) { return body.box.center().x; };
+    if (!std::ranges::is_sorted(bodies, {}, byPlace))
+        std::ranges::stable_sort(bodies, {}, byPlace);
 }
 
 bool LineFinder::isOneLine() const {
@@ -142,8 +162,7 @@ bool LineFinder::isOneLine() const {
     Box all;
     float size = 0;
     for (const Body& body : bodies) {
-        if (body.components.size() > 1 ||
-            !isStraight(unit.components[body.components.front()].points))
+        if (body.isJoined || !isStraight(unit.components[body.component].points))
             return false;
         all.include(body.box.center());
         size = std::max(size, body.box.size());
@@ -156,11 +175,9 @@ bool LineFinder::isOneLine() const {
 void LineFinder::joinTouching() {
     constexpr size_t neighbours = 4;
     constexpr size_t mostBetween = 2;  // strokes in the order of writing
-    std::vector<std::optional<SampledStroke>> strokes(bodies.size());
+    std::map<size_t, SampledStroke> strokes;
     const auto strokeOf = [&](size_t i) -> const SampledStroke& {
-        if (!strokes[i])
-            strokes[i].emplace(unit.components[bodies[i].components.front()].points);
-        return *strokes[i];
+        return strokes.try_emplace(i, unit.components[bodies[i].component].points).first->second;
     };
     std::vector<size_t> joinedTo(bodies.size());
     std::iota(joinedTo.begin(), joinedTo.end(), 0);
@@ -171,7 +188,7 @@ void LineFinder::joinTouching() {
     };
     for (size_t i = 0; i < bodies.size(); ++i) {
         for (size_t k = i - std::min(i, neighbours); k < i; ++k) {
-            const size_t a = bodies[k].components.front(), b = bodies[i].components.front();
+            const size_t a = bodies[k].component, b = bodies[i].component;
             if (std::max(a, b) - std::min(a, b) <= mostBetween + 1 &&
                 mayTouch(bodies[k].box, bodies[i].box) && areTouching(strokeOf(k), strokeOf(i)))
                 joinedTo[std::max(first(k), first(i))] = std::min(first(k), first(i));
@@ -182,14 +199,11 @@ void LineFinder::joinTouching() {
             continue;
         Body& body = bodies[first(i)];
         body.box.include(bodies[i].box);
-        body.components.push_back(bodies[i].components.front());
+        body.isJoined = true;
+        leaders[bodies[i].component] = body.component;
     }
-    std::vector<Body> joined;
-    for (size_t i = 0; i < bodies.size(); ++i) {
-        if (joinedTo[i] == i)
-            joined.push_back(std::move(bodies[i]));
-    }
-    bodies = std::move(joined);
+    std::erase_if(bodies,
+                  [&](const Body& body) { return leaders[body.component] != body.component; });
 }
 
 /// Makes lines of the bodies that are taken. The middles of neighbours are no farther apart than
@@ -251,8 +265,10 @@ void LineFinder::mergeByGuides() {
 void placeStrings(const TextUnit& unit, std::vector<size_t>& lines) {
     std::vector<bool> isOld;
     const auto isPlaced = [&](size_t line) { return line != none && !isOld[line]; };
-    for (const size_t line : lines)
-        isOld.resize(std::max(isOld.size(), line + 1));  // none + 1 is 0
+    for (const size_t line : lines) {
+        if (line != none && line >= isOld.size())
+            isOld.resize(line + 1);
+    }
     for (auto begin = lines.begin(); begin != lines.end();) {
         auto end = begin;
         while (end != lines.end() && !isLineBreak(unit.components[end - lines.begin()]))
@@ -317,6 +333,8 @@ bool isLineBreak(const TextComponent& component) {
 
 float letterHeight(std::span<const Box> boxes) {
     std::vector<float> heights, sizes;
+    heights.reserve(boxes.size());
+    sizes.reserve(boxes.size());
     float squares = 0;
     for (const Box& box : boxes) {
         if (box.isEmpty())
@@ -328,8 +346,8 @@ float letterHeight(std::span<const Box> boxes) {
     if (heights.empty())
         return 0;
     std::ranges::sort(heights);
-    std::ranges::sort(sizes);
     const size_t place = heights.size() * 3 / 4;
+    std::ranges::nth_element(sizes, sizes.begin() + static_cast<ptrdiff_t>(place));
     if (heights[place] < 0.2F * sizes[place])
         return sizes[place];
     // Letters count more than the dots and bars between them, but no single giant may decide.
