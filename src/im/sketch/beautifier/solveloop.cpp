@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <unordered_map>
+#include <utility>
 
 #include "im/sketch/beautifier/sketchformatter.h"
 
@@ -23,23 +24,25 @@ struct Entry {
     int roundedScore;
     bool hasSingleValuedItem;
     std::vector<size_t> bridgeNumbers;
+    bool isOutOfOrder = true;  ///< may have lost its place since the last sort
 };
 
-/// No strict order: of two that tie, each precedes the other.
-bool precedes(const Entry& c, const Entry& s) {
+/// Only requests of one time tie.
+bool precedes(const Entry* first, const Entry* second) {
+    const Entry &c = *first, &s = *second;
     if (c.isNewExplicit != s.isNewExplicit)
         return c.isNewExplicit;
     if (c.sortCategory != s.sortCategory)
         return c.sortCategory < s.sortCategory;
     if (c.sortCategory == byTimeStamp)
-        return c.constraint->timeStamp >= s.constraint->timeStamp;
+        return c.constraint->timeStamp > s.constraint->timeStamp;
     if (c.constraint->weight != s.constraint->weight)
         return c.constraint->weight > s.constraint->weight;
     if (c.constraint->atomicType != s.constraint->atomicType)
         return c.constraint->atomicType < s.constraint->atomicType;
     if (c.roundedScore != s.roundedScore)
         return c.roundedScore > s.roundedScore;
-    return c.constraint->id >= s.constraint->id;
+    return c.constraint->id > s.constraint->id;
 }
 
 /// The constraints that are still undecided, in the order of the last pass.
@@ -62,7 +65,7 @@ private:
 
     const bool isTraced = isSketchTraced();
     std::vector<Entry> entries;
-    std::vector<const Entry*> order;
+    std::vector<Entry*> order;
     size_t bridgeCount = 0;
 };
 
@@ -94,19 +97,28 @@ ConstraintList WorkingList::constraints() const {
 }
 
 void WorkingList::computeWeights() {
-    for (const Entry* entry : order)
+    for (Entry* entry : order) {
+        const float before = entry->constraint->weight;
         entry->constraint.computeWeight();
+        entry->isOutOfOrder |= entry->constraint->weight != before;
+    }
 }
 
-/// By insertion, which is nearly linear from one pass to the next and decides the ties.
+/// Few change their place from one pass to the next: they are sorted, and merged with the others.
+/// Those that tie come out in reverse order, and so take turns.
 void WorkingList::sort() {
-    for (size_t next = 1; next < order.size(); ++next) {
-        const Entry* const entry = order[next];
-        size_t place = next;
-        for (; place > 0 && precedes(*entry, *order[place - 1]); --place)
-            order[place] = order[place - 1];
-        order[place] = entry;
-    }
+    std::vector<Entry*> moving;
+    std::erase_if(order, [&](Entry* entry) {
+        const bool moves =
+            std::exchange(entry->isOutOfOrder, false) || entry->sortCategory == byTimeStamp;
+        if (moves)
+            moving.push_back(entry);
+        return moves;
+    });
+    std::ranges::reverse(moving);
+    std::ranges::stable_sort(moving, precedes);
+    const auto middle = order.insert(order.end(), moving.begin(), moving.end());
+    std::ranges::inplace_merge(order, middle, precedes);
 }
 
 void WorkingList::promoteSingleValued() {
@@ -121,10 +133,11 @@ void WorkingList::promoteSingleValued() {
         for (const size_t number : entry->bridgeNumbers)
             isHeadBridge[number] = true;
     }
-    std::ranges::stable_partition(order, [&](const Entry* entry) {
+    const auto others = std::ranges::stable_partition(order, [&](const Entry* entry) {
         return entry->hasSingleValuedItem &&
                std::ranges::any_of(entry->bridgeNumbers, [&](size_t n) { return isHeadBridge[n]; });
     });
+    std::for_each(order.begin(), others.begin(), [](Entry* entry) { entry->isOutOfOrder = true; });
 }
 
 bool WorkingList::scan() {

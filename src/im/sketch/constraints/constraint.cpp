@@ -1,19 +1,43 @@
 #include "im/sketch/constraints/constraint.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace kx {
 namespace {
 
-/// The first of the list that says that it matches the constraint; null for none.
-const Constraint* firstMatchOf(const Constraint& constraint, const ConstraintList& list) {
-    const ConstraintList none;
-    for (const Constraint& candidate : list) {
-        if (candidate.matches(constraint, none))
-            return &candidate;
+/// A list by bridge: only constraints on the same bridges can match.
+class MatchCandidates {
+public:
+    explicit MatchCandidates(const ConstraintList& list) {
+        for (const Constraint& constraint : list)
+            byBridge[keyOf(constraint)].append(constraint);
     }
-    return nullptr;
-}
+
+    /// In the order of the list.
+    const ConstraintList& of(const Constraint& constraint) { return byBridge[keyOf(constraint)]; }
+
+    /// The first that says that it matches the constraint; null for none.
+    const Constraint* firstMatchOf(const Constraint& constraint) {
+        const ConstraintList none;
+        for (const Constraint& candidate : of(constraint)) {
+            if (candidate.matches(constraint, none))
+                return &candidate;
+        }
+        return nullptr;
+    }
+
+private:
+    /// One of its bridges, the same in whatever order its items stand.
+    static BridgePtr keyOf(const Constraint& constraint) {
+        BridgePtr key;
+        for (const ItemPtr& item : constraint->items())
+            key = std::max(key, item ? item->itemBridge() : nullptr);
+        return key;
+    }
+
+    std::unordered_map<BridgePtr, ConstraintList> byBridge;
+};
 
 }  // namespace
 
@@ -40,9 +64,10 @@ bool Constraint::matches(const Constraint& other, const ConstraintList& all) con
 }
 
 ConstraintList Constraint::filterConstraints(const ConstraintList& a, const ConstraintList& b) {
+    MatchCandidates candidates(b);
     ConstraintList result;
     for (const Constraint& constraint : a) {
-        if (const Constraint* match = firstMatchOf(constraint, b)) {
+        if (const Constraint* match = candidates.firstMatchOf(constraint)) {
             constraint->timeStamp = (*match)->timeStamp;
             result.append(constraint);
         }
@@ -51,9 +76,10 @@ ConstraintList Constraint::filterConstraints(const ConstraintList& a, const Cons
 }
 
 ConstraintList Constraint::removeConstraints(const ConstraintList& a, const ConstraintList& b) {
+    MatchCandidates candidates(b);
     ConstraintList result;
     for (const Constraint& constraint : a) {
-        if (!firstMatchOf(constraint, b))
+        if (!candidates.firstMatchOf(constraint))
             result.append(constraint);
     }
     return result;
@@ -61,13 +87,14 @@ ConstraintList Constraint::removeConstraints(const ConstraintList& a, const Cons
 
 ConstraintList Constraint::mergeConstraints(const ConstraintList& a, const ConstraintList& b) {
     const ConstraintList none;
+    MatchCandidates candidates(a);
     ConstraintList result = a;
     for (const Constraint& constraint : b) {
         const auto isMatched = [&](const Constraint& kept) {
             return constraint.matches(kept, none);
         };
         if (constraint->category == ConstraintData::Structural ||
-            std::none_of(a.begin(), a.end(), isMatched))
+            std::ranges::none_of(candidates.of(constraint), isMatched))
             result.append(constraint);
     }
     return result;

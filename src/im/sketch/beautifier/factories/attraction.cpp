@@ -1,7 +1,6 @@
 // Junctions are found pair by pair, so one place of the drawing may be several points of a bridge.
 // Left apart they would be solved apart; here they become one.
 
-#include <optional>
 #include <unordered_map>
 
 #include "im/sketch/beautifier/factories/impliedfactory.h"
@@ -16,12 +15,47 @@ bool isStraightWithSlope(const BridgePtr& bridge) {
     return bridge && bridge->slope && !bridge->isCircular() && !bridge->isElliptic();
 }
 
-/// Whether one end of the line is in each list. It then lies along what both are joined to: drawn
-/// into one point it would lose its direction, and come out anywhere.
-bool hasAnEndInEach(const BridgePtr& line, const ItemList& a, const ItemList& b) {
-    const ItemPtr begin = beginPoint(line), end = endPoint(line);
-    return (contains(a, begin) && contains(b, end)) || (contains(a, end) && contains(b, begin));
-}
+/// Which points chains of junctions join to each other.
+class JoinedPoints {
+public:
+    struct Group {
+        ItemList points;
+        BridgeSet bridges;
+    };
+
+    void join(const ItemPtr& a, const ItemPtr& b) {
+        nivu::SharedPtr<Group> larger = groupOf(a), smaller = groupOf(b);
+        if (larger == smaller)
+            return;
+        if (larger->points.size() < smaller->points.size())
+            std::swap(larger, smaller);
+        for (const ItemPtr& point : smaller->points)
+            groups[point] = larger;
+        larger->points.extend(smaller->points);
+        larger->bridges.merge(smaller->bridges);
+    }
+
+    /// The point itself is among them.
+    const Group& findJunctionJoinedItems(const ItemPtr& point) { return *groupOf(point); }
+
+    /// Whether one end of the line is in each group. It then lies along what both are joined to:
+    /// drawn into one point it would lose its direction, and come out anywhere.
+    bool hasAnEndInEach(const BridgePtr& line, const Group& a, const Group& b) {
+        const Group *begin = groupOf(beginPoint(line)).get(), *end = groupOf(endPoint(line)).get();
+        return (begin == &a && end == &b) || (begin == &b && end == &a);
+    }
+
+private:
+    const nivu::SharedPtr<Group>& groupOf(const ItemPtr& point) {
+        nivu::SharedPtr<Group>& group = groups[point];
+        if (!group)
+            group = std::make_shared<Group>(
+                Group{{point}, {point ? point->itemBridge() : BridgePtr()}});
+        return group;
+    }
+
+    std::unordered_map<ItemPtr, nivu::SharedPtr<Group>> groups;
+};
 
 class Attraction {
 public:
@@ -31,6 +65,8 @@ public:
                 if (item && item->asPoint())
                     holders[item].append(constraint);
             }
+            if (constraint->atomicType == ConstraintData::Junction)
+                joined.join(constraint->items().first(), constraint->items().last());
         }
     }
 
@@ -39,12 +75,11 @@ public:
     bool attractPointsOf(const BridgePtr& bridge);
 
 private:
-    const ItemList& findJunctionJoinedItems(const ItemPtr& point);
     bool attract(const BridgePtr& bridge, const ItemPtr& p, const ItemPtr& q);
 
     const float tolerance;
     std::unordered_map<ItemPtr, ConstraintList> holders;  ///< of each point
-    std::unordered_map<ItemPtr, ItemList> joinedItems;    ///< until the next merge
+    JoinedPoints joined;
 };
 
 void Attraction::replaceBridgePoint(const BridgePtr& bridge, const ItemPtr& kept,
@@ -60,47 +95,23 @@ void Attraction::replaceBridgePoint(const BridgePtr& bridge, const ItemPtr& kept
     }
     kept->asPoint()->extremityCount += dropped->asPoint()->extremityCount;
     bridge->removePoint(dropped);
-    if (!joinedItems.empty())
-        joinedItems = {};
-}
-
-/// What chains of junctions lead to; the point itself is among it once it has a junction.
-const ItemList& Attraction::findJunctionJoinedItems(const ItemPtr& point) {
-    const auto [entry, isNew] = joinedItems.try_emplace(point);
-    ItemList& joined = entry->second;
-    if (!isNew)
-        return joined;
-    for (int next = -1; next < joined.size(); ++next) {
-        const ItemPtr from = next < 0 ? point : joined[next];
-        for (const Constraint& holder : holders[from]) {
-            if (holder->atomicType != ConstraintData::Junction)
-                continue;
-            const ItemList& ends = holder->items();
-            const ItemPtr& other = ends.first() == from ? ends.last() : ends.first();
-            if (!contains(joined, other))
-                joined.append(other);
-        }
-    }
-    return joined;
+    joined.join(kept, dropped);
 }
 
 bool Attraction::attract(const BridgePtr& bridge, const ItemPtr& p, const ItemPtr& q) {
     if (pointDistance(p->pointIn(), q->pointIn()) < tolerance)
         return true;
-    const ItemList& joinedToP = findJunctionJoinedItems(p);
-    const ItemList& joinedToQ = findJunctionJoinedItems(q);
-    if (std::ranges::find_first_of(joinedToP, joinedToQ) != joinedToP.end())
+    const JoinedPoints::Group& atP = joined.findJunctionJoinedItems(p);
+    const JoinedPoints::Group& atQ = joined.findJunctionJoinedItems(q);
+    if (&atP == &atQ)
         return true;
-    if (!isStraightWithSlope(bridge) || hasAnEndInEach(bridge, joinedToP, joinedToQ))
+    if (!isStraightWithSlope(bridge) || joined.hasAnEndInEach(bridge, atP, atQ))
         return false;
 
     // Are both joined to one other line that is not parallel to theirs?
-    return std::ranges::any_of(joinedToP, [&](const ItemPtr& item) {
-        const BridgePtr other = item->itemBridge();
-        const auto liesOnOther = [&](const ItemPtr& point) { return point->itemBridge() == other; };
-        return other != bridge && isStraightWithSlope(other) &&
-               std::ranges::any_of(joinedToQ, liesOnOther) &&
-               !hasAnEndInEach(other, joinedToP, joinedToQ) &&
+    return std::ranges::any_of(atP.bridges, [&](const BridgePtr& other) {
+        return other != bridge && isStraightWithSlope(other) && atQ.bridges.contains(other) &&
+               !joined.hasAnEndInEach(other, atP, atQ) &&
                std::abs(nivu::foldHalfTurn(other->slope->floatIn() - bridge->slope->floatIn())) >
                    attractionAngle;
     });

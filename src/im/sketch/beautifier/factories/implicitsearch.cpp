@@ -97,9 +97,9 @@ public:
                           !ImplicitFactory::bridgesPrunedByLength(a, b)};
     }
 
-    bool areTouching(const BridgePtr& a, const BridgePtr& b) const {
+    bool areTouching(const BridgePtr& a, const BridgePtr& b, bool inReach) const {
         return !ImplicitFactory::bridgesPrunedByConnections(a, b, oneStep) ||
-               !ImplicitFactory::bridgesPrunedByCrossing(a, b, polylines);
+               (inReach && !ImplicitFactory::bridgesPrunedByCrossing(a, b, polylines));
     }
 
 private:
@@ -196,7 +196,8 @@ void ImplicitFactory::addFromSingleBridges(ConstraintList& result, const BridgeL
 void ImplicitFactory::addFromPairsOfBridges(ConstraintList& result, const BridgeList& bridges,
                                             const Params& params) {
     const PairGates gates(JointGraph(result), bridges);
-    const auto visit = [&](const BridgePtr& a, const BridgePtr& b, const Search& search, bool) {
+    const auto visit = [&](const BridgePtr& a, const BridgePtr& b, const Search& search,
+                           bool inReach) {
         const bool areLines = a->isLine() && b->isLine();
         if (!areLines && !(a->isCircle() && b->isCircle()))
             return;
@@ -214,7 +215,7 @@ void ImplicitFactory::addFromPairsOfBridges(ConstraintList& result, const Bridge
             add(ConstraintData::RadiusEquality, search.length());
         if (parallels && open.parallel)
             add(ConstraintData::Parallelism, search.angle());
-        if (areLines && search.wants(Name::Perpendicularity) && gates.areTouching(a, b))
+        if (areLines && search.wants(Name::Perpendicularity) && gates.areTouching(a, b, inReach))
             add(ConstraintData::Perpendicularity, search.angle());
     };
     forEachPair(bridges, params, visit);
