@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "im/sketch/beautifier/displacement.h"
 #include "im/sketch/beautifier/factories/explicitfactory.h"
 #include "im/sketch/beautifier/factories/implicitfactory.h"
 #include "im/sketch/beautifier/factories/impliedfactory.h"
@@ -14,17 +15,33 @@ namespace kx {
 namespace {
 
 using Name = geometry::GeometryKeys;
+using Names = geometry::GeometryParameters::ConstraintNames;
 
 /// Right angles and equalities that settled ink merely happens to have do not bind it.
-constexpr geometry::GeometryParameters::ConstraintNames soughtInSettledInk =
-    Name::PointJunction | Name::Connection | Name::CenterJunction | Name::Horizontal |
-    Name::Vertical | Name::AngleAttraction | Name::Parallelism | Name::SubLengthEquality;
+constexpr Names soughtInSettledInk = Name::PointJunction | Name::Connection | Name::CenterJunction |
+                                     Name::Horizontal | Name::Vertical | Name::AngleAttraction |
+                                     Name::Parallelism | Name::SubLengthEquality;
+
+/// What is still sought each time that fresh ink has strayed.
+constexpr Names retreats[] = {Name::PointJunction | Name::CenterJunction | Name::Connection,
+                              Name::PointJunction | Name::CenterJunction, Names()};
 
 constexpr unsigned int allLogTypes = 0xFFFF;
 
-ConstraintList detect(const BridgeList& bridges, const geometry::GeometryParameters& params,
-                      const nivu::TimeStamp& timeStamp) {
-    const auto names = params.implicitDetected();
+/// What one attempt sets out to make hold, besides the requests that earlier runs have met.
+struct Aims {
+    Names sought;
+    bool newRequests = true;
+};
+
+/// All that is to hold in a drawing.
+struct ConstraintSystem {
+    ConstraintList all;
+    SplitConstraints split;  ///< implied constraints are among the `others`
+    ConstraintList impliedSources;
+};
+
+ConstraintList detect(const BridgeList& bridges, Names names, const nivu::TimeStamp& timeStamp) {
     const ConstraintList found =
         ImplicitFactory::createFromBridges(bridges, {names & soughtInSettledInk, names, false});
     for (const Constraint& constraint : found)
@@ -145,26 +162,28 @@ nivu::List<Unfreeze> runTrials(const ConstraintSystem& system, const BridgeList&
     return trials;
 }
 
-}  // namespace
-
 ConstraintSystem gatherConstraints(const BridgeList& bridges, const InkField& field,
-                                   const SketchGesture& gesture,
+                                   const SketchGesture& gesture, const Aims& aims,
                                    const geometry::GeometryParameters& params,
                                    const nivu::TimeStamp& timeStamp) {
     sketchTrace() << "=====> Compute implicit constraints from bridges (first pass):";
-    const ConstraintList detected = detect(bridges, params, timeStamp);
+    const ConstraintList detected = detect(bridges, aims.sought, timeStamp);
 
     sketchTrace() << "=====> Find explicit constraints from field:";
     const ConstraintList stored =
-        ExplicitFactory::createFromField(field.segments(Candidate::Constraint), bridges);
+        selected(ExplicitFactory::createFromField(field.segments(Candidate::Constraint), bridges),
+                 [&](const Constraint& c) {
+                     return aims.newRequests || !isExplicit(c) || !isNewRequest(c);
+                 });
     const ConstraintList known = united(stored, detected, bridges);
     SplitConstraints split = splitConstraintLists(known);
 
     sketchTrace() << "=====> Compute explicit constraint from bridges and gesture:";
     ConstraintList requests = split.explicitOnes;
-    requests.extend(ExplicitFactory::createFromGesture(
-        bridges, gesture.items, gesture.type, gesture.range, split.explicitOnes, split.junctions,
-        split.connections, known, params));
+    if (aims.newRequests)
+        requests.extend(ExplicitFactory::createFromGesture(
+            bridges, gesture.items, gesture.type, gesture.range, split.explicitOnes,
+            split.junctions, split.connections, known, params));
     requests = selected(requests, [](const Constraint& c) { return !c->partial || c->isNew; });
 
     sketchTrace() << "=====> Filter implicit constraints lists:";
@@ -185,6 +204,15 @@ ConstraintSystem gatherConstraints(const BridgeList& bridges, const InkField& fi
         split, impliedSources};
 }
 
+/// The first, unless it throws the figure out of proportion and another does as well without.
+const Unfreeze& bestOf(const nivu::List<Unfreeze>& ranked) {
+    const auto best = std::ranges::find_if(ranked, [&](const Unfreeze& trial) {
+        return !trial.outOfProportion && trial.graveErrors() == ranked.first().graveErrors();
+    });
+    return best == ranked.end() ? ranked.first() : *best;
+}
+
+/// Solves the system under each freezing strategy that is due, and leaves it as the best did.
 void solveWithBestStrategy(const ConstraintSystem& system, const BridgeList& bridges) {
     const SolverSnapshot snapshot(system.all, bridges);
     sketchTrace() << "=====> Unfreeze/Solve loop:";
@@ -193,13 +221,40 @@ void solveWithBestStrategy(const ConstraintSystem& system, const BridgeList& bri
     sketchTrace() << "=====> Unfreeze/Solve sort:";
     traceEach(ranked);
 
-    const Unfreeze& best = ranked.first();
+    const Unfreeze& best = bestOf(ranked);
     if (best.type == trials.last().type)
         return;
     snapshot.restore();
     sketchTrace() << "=====> Unfreeze/Solve best:";
-    traceEach(ranked.mid(0, 1));
+    traceEach<Unfreeze>({best});
     solveUnder(best);
+}
+
+}  // namespace
+
+SolvedSketch runFirstPass(const InkField& field, const SketchGesture& gesture,
+                          const geometry::GeometryParameters& params,
+                          const nivu::TimeStamp& timeStamp) {
+    Aims aims = {params.implicitDetected()};
+    for (const Names* retreat = std::begin(retreats);;) {
+        sketchTrace() << "=====> Solver bridges:";
+        const BridgeList bridges = buildBridges(field);
+        traceEach(bridges);
+        const ConstraintSystem system =
+            gatherConstraints(bridges, field, gesture, aims, params, timeStamp);
+        solveWithBestStrategy(system, bridges);
+
+        const ConstraintList requests = selected(system.split.explicitOnes, isNewRequest);
+        const bool hasFirstMark = std::ranges::any_of(
+            system.split.explicitOnes, [](const Constraint& c) { return c->partial; });
+        if (aims.newRequests && !requests.isEmpty() && !hasFirstMark &&
+            std::ranges::all_of(requests, isNotApplied))
+            aims.newRequests = false;
+        else if (requests.isEmpty() && retreat != std::end(retreats) && hasFreshInkStrayed(bridges))
+            aims.sought = aims.sought & *retreat++;
+        else
+            return {bridges, system.all};
+    }
 }
 
 }  // namespace kx

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "im/sketch/beautifier/solverlists.h"
 
 namespace kx {
@@ -31,6 +33,10 @@ public:
     void build(const ConstraintList& notApplied);
     void apply() const;
     void countErrors();
+    /// The counts that decide before all else, the gravest first.
+    std::array<int, 4> graveErrors() const {
+        return {junctionErrors, connectionErrors, explicitErrors, internalErrors};
+    }
     /// Whether the first is strictly better.
     static bool compare(const Unfreeze& a, const Unfreeze& b);
 
@@ -80,6 +86,7 @@ public:
     int junctionErrors = 0;
     int connectionErrors = 0;
     float geometricDifference = 0;  ///< how far all points have moved together
+    bool outOfProportion = false;   ///< a point has moved farther than its figure is large
 };
 
 /// The bridges at the other ends of a bridge's connections.

@@ -2,6 +2,7 @@
 
 #include <tuple>
 
+#include "im/sketch/beautifier/displacement.h"
 #include "im/sketch/beautifier/unfreeze.h"
 
 namespace kx {
@@ -16,10 +17,6 @@ void freeze(Item& item) {
         if (!item.trySetFromInput(reason))
             return;
     }
-}
-
-bool isNotApplied(const Constraint& constraint) {
-    return constraint->applicationState == ConstraintData::NotApplied;
 }
 
 bool isOpen(const Constraint& joint) {
@@ -91,15 +88,12 @@ void Unfreeze::countErrors() {
     for (const Constraint& c : selected(notApplied, isHorizontalOrVertical))
         count(horizontalVerticalErrors, c);
     geometricDifference = distanceMoved(allConstraints);
+    outOfProportion = isOutOfProportion(bridges);
 }
 
 bool Unfreeze::compare(const Unfreeze& a, const Unfreeze& b) {
-    const auto graveErrors = [](const Unfreeze& trial) {
-        return std::tuple(trial.junctionErrors, trial.connectionErrors, trial.explicitErrors,
-                          trial.internalErrors);
-    };
-    if (graveErrors(a) != graveErrors(b))
-        return graveErrors(a) < graveErrors(b);
+    if (a.graveErrors() != b.graveErrors())
+        return a.graveErrors() < b.graveErrors();
     // To let everything move is the last resort.
     if ((a.type == all && b.type > all) || (a.type > all && b.type == all))
         return b.type == all;
