@@ -58,4 +58,13 @@ void beautifierStraightensAGridOf10By10(benchmark::State& state) {
 }
 BENCHMARK(beautifierStraightensAGridOf10By10)->Unit(benchmark::kMillisecond);
 
+void beautifierUnitesALineDrawn50Times(benchmark::State& state) {
+    const Figures lines(50, line({100, 100}, {400, 100}));
+    measure(
+        state, Drawing(), [&](Drawing& drawing) { drawing.draw(lines); },
+        ConstraintData::Horizontal, 1);
+    state.SetLabel("target: under 500 ms");
+}
+BENCHMARK(beautifierUnitesALineDrawn50Times)->Unit(benchmark::kMillisecond);
+
 }  // namespace

@@ -325,6 +325,42 @@ TEST(BeautifierRequests, ALineStaysStraightWhenItLeavesACrossing) {
     expectSound(drawing);
 }
 
+TEST(BeautifierRequests, EqualSidesDoNotDrawALongRectangleIntoASpike) {
+    for (size_t n = 0; n < 4; ++n) {
+        Polygon rectangle({{100, 300}, {887, 300}, {887, 452}, {100, 452}});
+        rectangle.equalSides(n, n + 1);
+        expectMet(rectangle, "equal lengths");
+        EXPECT_LT(rectangle.length(n), 800) << n;
+    }
+}
+
+TEST(BeautifierRequests, WhatIsNotMetLeavesTheDrawingAlone) {
+    Polygon kite({{120, 236}, {697, 132}, {748, 618}, {-52, 542}});
+    const kx::InkField drawn = kite.drawing.field;
+    kite.equalAngles(2, 0);
+    expectMet(kite, "");
+    EXPECT_LT(largestMove(drawn, kite.drawing.field), exact / 2);
+}
+
+TEST(BeautifierRequests, WithoutAngleEqualityEachMarkIsAFirstOne) {
+    Polygon triangle(scalene);
+    triangle.drawing.params.disableExplicitDetection(geometry::GeometryKeys::AngleEquality);
+    triangle.equalAngles(0, 1);
+    EXPECT_EQ(requestsOf(triangle.drawing.field), "first equal angles");
+}
+
+TEST(BeautifierRequests, APartBetweenTwoConnectionsSlidesAlongItsLine) {
+    const Figure base = line({100, 300}, {600, 400});
+    Drawing drawing({base, line({200, 320}, {230, 100}), line({400, 360}, {480, 120})});
+    drawing.beautify().setLength({300, 340}, 150);
+    const std::vector<kx::LineData> lines = linesOf(drawing.field);
+    ASSERT_EQ(lines.size(), 5u);
+    EXPECT_NEAR(lengthOf(lines[1]), 150, exact);
+    EXPECT_LT(largestMove(withSettled({}, {base}), drawing.field), exact / 2);
+    EXPECT_EQ(countOf(drawing.field, ConstraintData::Connection), 2);
+    expectSound(drawing);
+}
+
 TEST(BeautifierRequests, WhatCannotBeMetIsNotReported) {
     const std::function<void(Polygon&, size_t)> impossible[] = {
         [](Polygon& triangle, size_t n) { triangle.rightAngle(n + 1); },

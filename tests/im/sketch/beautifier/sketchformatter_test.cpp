@@ -105,6 +105,18 @@ TEST_F(BeautifiedInk, KeepsTimesUserDataPendingStrokesAndLayout) {
     expectSound(drawing);
 }
 
+TEST_F(BeautifiedInk, OneSideKeepsThePlaceOfItsStrokeAlsoWithoutAListener) {
+    nivu::List<InkItem> strokes =
+        support::strokes(support::Writer().sketch({{100, 300, 400, 310, 180, 100, 103, 296}}));
+    strokes[0].setUserParams(std::make_shared<GeometryUserParams>(nivu::ParameterizedBrush(), 10),
+                             nullptr);
+    std::vector<long> itemIds;
+    for (const Segment& side :
+         primitivesOf(SketchFormatter::fontifyShapesField(recognized(strokes), {})))
+        itemIds.push_back(itemIdOf(side));
+    EXPECT_EQ(itemIds, (std::vector<long>{10, -1, -1}));
+}
+
 TEST(Beautifier, AnArcOfTwoStrokesKeepsItsSweep) {
     const Point center = {300, 300};
     const auto stroke = [&](float start, float sweep, long long time) {

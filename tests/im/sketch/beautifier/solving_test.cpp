@@ -126,6 +126,19 @@ TEST(Unfreeze, EachStrategyFreesItsOwnBridges) {
     }
 }
 
+TEST(Unfreeze, ADotStaysOnlyWhereFreshInkIsTiedToIt) {
+    const kx::InkField settled = withSettled({}, {dot({0, 0}), dot({500, 500})});
+    const BridgeList bridges =
+        kx::buildBridges(withFresh(settled, {line({2, 1}, {100, 30}), dot({101, 32})}));
+    const auto names = geometry::GeometryParameters().implicitDetected();
+    const ConstraintList found =
+        kx::ImplicitFactory::createFromBridges(bridges, {names, names, false});
+    const kx::SplitConstraints split = kx::splitConstraintLists(found);
+    EXPECT_EQ(numbersOf(Unfreeze::unfreezeExceptions({}, bridges, {}, found, {}, split.junctions,
+                                                     split.connections)),
+              "14");
+}
+
 TEST(Unfreeze, EveryTrialBeginsAlike) {
     const Bridged figure(polygon({{0, 0}, {200, 30}, {60, 150}}));
     const kx::ItemPtr unplaced = std::make_shared<kx::SketchPoint>(

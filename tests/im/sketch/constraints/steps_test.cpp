@@ -362,6 +362,7 @@ TEST(AngleRatioStep, FindsAnArmFromAsFewOthersAsSharedLinesAllow) {
         // Nested angles.
         {"aBaC", {0, 0, 0, 0}, 2, {55, 20, 40}, 60},
         {"aBaC", {0, 0, -1, 0}, 1, {55, 20, 40}, {}},
+        {"aBaC", {0, 0, -1, 0}, 2, {55, 20, -140}, 60},
         // The base of a triangle, drawn from right to left and solved beyond the half turn.
         {"AbbC", {0, -1, 0, 0}, 1, {61, 179.5f, 121}, -179},
         // Neighbours at a crossing.

@@ -368,6 +368,47 @@ TEST_F(SketchBridges, AnEllipticArcFollowsItsSolvedItems) {
     }
 }
 
+TEST_F(SketchBridges, AnEllipticArcIsNotTurnedInsideOut) {
+    const ArcData half = ellipse(center, 200, 80, 0, 0.3f, 2);
+    const ArcData nearlyClosed = ellipse(center, 200, 80, 0, 0.3f, twoPI - 0.1f);
+    const struct {
+        ArcData drawn, target;
+        std::array<int, 4> places;
+        float sweep;
+    } cases[] = {
+        {half, half, {0, 1, 3, 2}, 2},  // its foci have changed places
+        {nearlyClosed, ellipse(center, 200, 80, 0, 0.3f, 0.05f), {0, 1, 2, 3}, twoPI - 0.05f}};
+    for (const auto& c : cases) {
+        const BridgePtr bridge = bridgeOf(c.drawn), target = bridgeOf(c.target);
+        for (int i = 0; i < 4; ++i)
+            place(bridge->pointItems[i], target->pointItems[c.places[i]]->pointIn());
+        solveRest(bridge);
+        const ArcData result = recordOf<ArcData>(written(bridge)[0]);
+        EXPECT_NEAR(result.orientation(), 0, 1e-4);
+        EXPECT_NEAR(result.startAngle(), 0.3, 1e-4);
+        EXPECT_NEAR(result.sweepAngle(), c.sweep, 1e-4);
+    }
+}
+
+TEST_F(SketchBridges, DirectionsOnACircleRunOnAcrossTheHalfTurn) {
+    const BridgePtr ring = bridgeOf(circle(center, 100));
+    for (const float direction : {2.0f, -3.0f, 2.5f})
+        EXPECT_TRUE(addInternalPoint(ring, polar(center, 100, direction))->asPoint()->isOn(ring));
+    EXPECT_FALSE(ring->pointItems.first()->asPoint()->isOn(ring)) << "its centre";
+
+    const struct {
+        int arcCase;
+        std::array<float, 3> expected;
+    } cases[] = {{2, {3, -2, 3.5f}}, {3, {3, twoPI - 2, 3.5f}}, {4, {3, -2, 3.5f - twoPI}}};
+    for (const auto& c : cases) {
+        const auto places =
+            ItemBridge::createArcPointInfos(solved(ring)->pointItems, center, c.arcCase, 1, 1);
+        ASSERT_EQ(places.size(), 3);
+        for (const ItemBridge::PointInfo& place : places)
+            EXPECT_NEAR(place.position, c.expected.at(place.index - 1), 1e-4) << c.arcCase;
+    }
+}
+
 TEST_F(SketchBridges, LinesMergeIntoTheirUnionWhicheverWayTheyRun) {
     Dice dice;
     for (int round = 0; round < 2000; ++round) {
