@@ -22,7 +22,7 @@ constexpr Names soughtInSettledInk = Name::PointJunction | Name::Connection | Na
                                      Name::Horizontal | Name::Vertical | Name::AngleAttraction |
                                      Name::Parallelism | Name::SubLengthEquality;
 
-/// What is still sought each time that fresh ink has strayed.
+/// What is still sought in fresh ink each time that it has strayed.
 constexpr Names retreats[] = {Name::PointJunction | Name::CenterJunction | Name::Connection,
                               Name::PointJunction | Name::CenterJunction, Names()};
 
@@ -30,7 +30,7 @@ constexpr unsigned int allLogTypes = 0xFFFF;
 
 /// What one attempt sets out to make hold, besides the requests that earlier runs have met.
 struct Aims {
-    Names sought;
+    ImplicitFactory::Params sought;
     bool newRequests = true;
 };
 
@@ -41,9 +41,9 @@ struct ConstraintSystem {
     ConstraintList impliedSources;
 };
 
-ConstraintList detect(const BridgeList& bridges, Names names, const nivu::TimeStamp& timeStamp) {
-    const ConstraintList found =
-        ImplicitFactory::createFromBridges(bridges, {names & soughtInSettledInk, names, false});
+ConstraintList detect(const BridgeList& bridges, const ImplicitFactory::Params& sought,
+                      const nivu::TimeStamp& timeStamp) {
+    const ConstraintList found = ImplicitFactory::createFromBridges(bridges, sought);
     for (const Constraint& constraint : found)
         constraint->timeStamp = timeStamp;
     return found;
@@ -235,7 +235,8 @@ void solveWithBestStrategy(const ConstraintSystem& system, const BridgeList& bri
 SolvedSketch runFirstPass(const InkField& field, const SketchGesture& gesture,
                           const geometry::GeometryParameters& params,
                           const nivu::TimeStamp& timeStamp) {
-    Aims aims = {params.implicitDetected()};
+    const Names names = params.implicitDetected();
+    Aims aims = {{names & soughtInSettledInk, names, false}};
     for (const Names* retreat = std::begin(retreats);;) {
         sketchTrace() << "=====> Solver bridges:";
         const BridgeList bridges = buildBridges(field);
@@ -251,7 +252,7 @@ SolvedSketch runFirstPass(const InkField& field, const SketchGesture& gesture,
             std::ranges::all_of(requests, isNotApplied))
             aims.newRequests = false;
         else if (requests.isEmpty() && retreat != std::end(retreats) && hasFreshInkStrayed(bridges))
-            aims.sought = aims.sought & *retreat++;
+            aims.sought.freshNames = names & *retreat++;
         else
             return {bridges, system.all};
     }
