@@ -512,17 +512,17 @@ void InputMethodPrivate::deleteComponents() {
 }
 
 bool InputMethodPrivate::sequencerRequest(UpdateRequest* request) {
-    const std::optional<bool> accepted = process(request);
-    if (!accepted)
-        setError(Error::NotConfigured, nivu::String());
-    return accepted.value_or(false);
+    std::unique_lock<std::mutex> order(orderMutex);
+    if (sequencer)
+        return processAndUnlock(request, std::move(order));
+    // Under the mutex, so that a configuration that ends just now clears it again.
+    setError(Error::NotConfigured, nivu::String());
+    return false;
 }
 
-std::optional<bool> InputMethodPrivate::process(UpdateRequest* request) {
+bool InputMethodPrivate::process(UpdateRequest* request) {
     std::unique_lock<std::mutex> order(orderMutex);
-    if (!sequencer)
-        return std::nullopt;
-    return processAndUnlock(request, std::move(order));
+    return sequencer && processAndUnlock(request, std::move(order));
 }
 
 bool InputMethodPrivate::processAndUnlock(UpdateRequest* request,
@@ -556,7 +556,7 @@ void InputMethodPrivate::reportTagging(UpdateRequest request) {
 
 bool InputMethodPrivate::takeResult(const InkField& field) {
     UpdateRequest request = requestWith(UpdateRequest::RecoDone, field);
-    return process(&request).value_or(false);
+    return process(&request);
 }
 
 void InputMethodPrivate::finishChecking() {

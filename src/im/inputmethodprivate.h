@@ -10,6 +10,8 @@
 #include "im/inputmethodrecognizer.h"
 #include "im/sequencer.h"
 
+// What stands behind the facade of every input method.
+
 namespace kx {
 
 class InputMethodThread;
@@ -28,8 +30,8 @@ protected:
 /// and worker thread, and reports to the facade.
 ///
 /// Locks, in the order in which they are taken: the order mutex, then the sequencer's or the
-/// mailbox's or the wait mutex; the state mutex, then the oracle's. None is held during a callback
-/// of the application or while a thread is joined.
+/// mailbox's or the wait mutex or the state mutex, and after that one the oracle's. None is held
+/// during a callback of the application or while a thread is joined.
 class InputMethodPrivate : public SequencerListener,
                            public EditListener,
                            public InputMethodRecognizerListener {
@@ -219,8 +221,8 @@ private:
         std::optional<StateChange> stateChange;
     };
 
-    /// Empty without a sequencer, else whether the request was accepted.
-    std::optional<bool> process(UpdateRequest* request);
+    /// Whether there is a sequencer and it accepted the request.
+    bool process(UpdateRequest* request);
     /// Hands the request to the sequencer, releases the order mutex, then calls the application.
     bool processAndUnlock(UpdateRequest* request, std::unique_lock<std::mutex> order);
     /// The answer to a request for the field; an idle, empty one without a sequencer. Under the

@@ -9,6 +9,7 @@ namespace kx {
 
 class InputMethodRecognizer;
 
+/// What a recogniser reports: its configuration to who configures, the rest on the worker thread.
 class InputMethodRecognizerListener {
 public:
     virtual void recognizerConfigured(InputMethodRecognizer* recognizer, InputMethod::Error error,

@@ -4,6 +4,8 @@
 
 #include "im/inputmethod.h"
 
+// The state machine that decides when an input method tags, waits and recognises.
+
 namespace kx {
 
 class SequencerListener;

@@ -341,12 +341,14 @@ TEST_F(EquationRecognizer, StopsWhenItIsTold) {
                 static_cast<kx::Recognizer*>(recognizer)->cancel();
         },
         recognizer.get());
+    runsLeft = 1;
+    EXPECT_EQ(recognizer->recognize(one).selectedLabel(), "?") << "nothing was known before";
     for (const int run : {1, 2}) {
         recognizer->recognize(one);
         const SentItems sent(engine());
         SentItems::failures = 1;  // so that there is a second run
         runsLeft = run;
-        EXPECT_TRUE(recognizer->recognize(more).isEmpty()) << run;
+        EXPECT_EQ(recognizer->recognize(more).selectedLabel(), run == 1 ? "" : "?");
         SentItems::failures = 0;
         EXPECT_EQ(recognizer->recognize(more).selectedLabel(), "12") << run;
     }

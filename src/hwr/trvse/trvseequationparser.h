@@ -5,6 +5,8 @@
 #include "hwr/engineapi.h"
 #include "ink/tree/segment.h"
 
+// From the engine's tree of a formula to segments.
+
 namespace kx {
 
 /// One item of the engine's math input.

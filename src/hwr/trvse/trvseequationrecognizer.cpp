@@ -33,6 +33,25 @@ nivu::Rect unreadBox(const InkRange& ink) {
     return box;
 }
 
+/// The symbols whose ink the engine had before this run.
+nivu::List<InkField> buildOldItemsFrom(const InkField& field, const InkRange& known) {
+    nivu::List<InkField> old;
+    for (const Segment& symbol : field.segments(Candidate::Terminal))
+        if (!known.isEmpty() && known.contains(symbol.inkRange()))
+            old.append(InkField::fromSegment(symbol));
+    return old;
+}
+
+/// The ink of the other symbols, without those that are only shown.
+InkRange buildNewItemsFrom(const InkField& field, const InkRange& known) {
+    const InkRange transient = field.tagRange(InkTag::Transient);
+    nivu::List<InkRange> added;
+    for (const Segment& symbol : field.segments(Candidate::Terminal))
+        if (!known.contains(symbol.inkRange()) && !transient.contains(symbol.inkRange()))
+            added.append(symbol.inkRange());
+    return InkRange::unionOf(added);
+}
+
 }  // namespace
 
 TRVSEEquationRecognizer::TRVSEEquationRecognizer(TRVSEEngine* engine) : mEngine(engine) {
@@ -136,8 +155,7 @@ InkField TRVSEEquationRecognizer::recognizePrivate(const InkField& field, bool m
         times.logRecognition(*this, mRunCount, id == oracleId, result);
     } else {
         InkDebug(Log::Engines) << *this << "Empty recognition result returned";
-        if (!mCancelRequested)
-            result = recognizeUnread(field, mayRetry ? known : InkRange());
+        result = recognizeUnread(field, mayRetry ? known : InkRange());
     }
     InkLayout layout = field.inkLayout();
     nivu::Flags<InkLayout::Modifier> modifiers = layout.modifiers();
@@ -151,23 +169,17 @@ InkField TRVSEEquationRecognizer::recognizePrivate(const InkField& field, bool m
 }
 
 InkField TRVSEEquationRecognizer::recognizeUnread(const InkField& field, const InkRange& known) {
-    const InkRange transient = field.tagRange(InkTag::Transient);
-    nivu::List<InkField> old;
-    nivu::List<InkRange> added;
-    for (const Segment& symbol : field.segments(Candidate::Terminal)) {
-        const InkRange ink = symbol.inkRange();
-        if (known.contains(ink))
-            old.append(InkField::fromSegment(symbol));
-        else if (!transient.contains(ink))
-            added.append(ink);
-    }
-    if (known.isEmpty() || old.isEmpty() || added.isEmpty()) {
-        clear();
-        mUnreadRange = InkRange();
+    nivu::List<InkField> old = buildOldItemsFrom(field, known);
+    if (!old.isEmpty() && mCancelRequested)
+        return InkField();
+    const InkRange newInk = buildNewItemsFrom(field, known);
+    clear();
+    if (old.isEmpty() || newInk.isEmpty()) {
+        if (!mCancelRequested)
+            mUnreadRange = InkRange();
         return InkField::fromSegment(unreadSymbol(field.topLevelSegment().inkRange()));
     }
-    const InkRange newInk = InkRange::unionOf(added), unreadBefore = mUnreadRange;
-    clear();
+    const InkRange unreadBefore = mUnreadRange;
     mUnreadRange.append(newInk);
     old.append(InkField::fromSegment(unreadSymbol(newInk)));
     const InkField result = recognizePrivate(InkField::grafted(old, Candidate::Sentence), false);

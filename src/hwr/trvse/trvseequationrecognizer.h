@@ -59,7 +59,7 @@ private:
 
     InkField recognizePrivate(const InkField& field, bool mayRetry);
     /// What to make of a field that was not read: tries once more with a "?" for all but the known
-    /// ink. Without such, all becomes a "?".
+    /// ink. Without such, all becomes a "?"; with such, a cancelled run gives nothing.
     InkField recognizeUnread(const InkField& field, const InkRange& known);
 
     // Input

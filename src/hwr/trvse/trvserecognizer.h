@@ -151,6 +151,7 @@ private:
     /// False when there was nothing to send.
     bool addStroke(const InkItem& item, const IntegerRange& range);
     void addString(const nivu::String& label);
+    void addAlienString();
     void addCharacter(const nivu::List<ScoredLabel>& readings, const nivu::Rect& box);
     void addAlienCharacter(const Segment& segment);
 
@@ -169,9 +170,10 @@ private:
                                bool whitespace, bool emptyLabel) const;
     IntegerRange componentsOf(int unit) const;
     std::span<const ItemRange> inkOfComponent(int component) const;
-    void appendInkOf(InkRange& ink, const _kxRangeElement& element, bool whitespace) const;
-    void appendComponent(InkRange& ink, int component, const IntegerRange& points, bool withStrokes,
-                         bool withHolders) const;
+    void appendInkOf(InkRange& ink, const _kxRangeElement& element, int level,
+                     bool whitespace) const;
+    void appendComponent(InkRange& ink, int component, const IntegerRange& points, int level,
+                         bool withStrokes, bool withHolders) const;
     bool canBuildField() const;
     InkField buildField(const InkLayout& layout) const;
     nivu::List<LineInfo> linesOf(const InkLayout& layout) const;

@@ -388,8 +388,10 @@ void TRVSERecognizer::buildInputUnit(nivu::List<InputInfo>& entries, uint32_t un
         open();
         isOpen = unitType != unit::character;
         if (ink.is(InkItem::StringHolder) || kind == String || kind == AlienString) {
-            addString(kind == AlienString ? alienPlaceholder
-                                          : getAlternateSmallSizedSymbol(reading.label()));
+            if (kind == AlienString)
+                addAlienString();
+            else
+                addString(getAlternateSmallSizedSymbol(reading.label()));
             record(ink, InkItem::StringHolder);
         } else if (ink.is(InkItem::CharBox) || kind == Character || kind == AlienCharacter) {
             const bool isSpace = reading.isSpace();
@@ -474,6 +476,12 @@ void TRVSERecognizer::addString(const nivu::String& label) {
     const _kxString text = engineapi::argument(label);
     engineapi::call<&TextInputInterface::addString>(handle(), mInput.get(), nullptr, &text);
     InkDebug(Log::Engines) << *this << "addString" << label << mEngine->errorString();
+}
+
+void TRVSERecognizer::addAlienString() {
+    const nivu::String label = alienPlaceholder;
+    const _kxString text = engineapi::argument(label);
+    engineapi::call<&TextInputInterface::addString>(handle(), mInput.get(), nullptr, &text);
 }
 
 void TRVSERecognizer::addCharacter(const nivu::List<ScoredLabel>& readings, const nivu::Rect& box) {

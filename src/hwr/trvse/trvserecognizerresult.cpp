@@ -118,7 +118,7 @@ InkRange TRVSERecognizer::transcodeInkRange(const std::vector<_kxRangeElement>& 
         nivu::logFmt(Log::Inputs, "(%s) TRVSE range from %d:%d:%d to %d:%d:%d", dbgSegLevels[level],
                      element.firstUnit, element.firstComponent, element.firstItem, element.lastUnit,
                      element.lastComponent, element.lastItem);
-        appendInkOf(ink, element, whitespace);
+        appendInkOf(ink, element, level, whitespace);
     }
     if (mConfig.mode == Isolated || range.size() != 2)
         return ink;
@@ -134,8 +134,12 @@ InkRange TRVSERecognizer::transcodeInkRange(const std::vector<_kxRangeElement>& 
         for (int i = std::max(between.begin(), unit.begin());
              i <= std::min(between.end(), unit.end()); ++i) {
             const std::span<const ItemRange> ranges = inkOfComponent(i);
-            if (!ranges.empty() && ranges.front().is(InkItem::StringHolder))
-                ink.append(ranges.front());
+            if (ranges.empty() || !ranges.front().is(InkItem::StringHolder))
+                continue;
+            InkDebug(Log::Inputs) << "(" << dbgSegLevels[level]
+                                  << ") adding unreferenced range [0, 1] of item"
+                                  << ranges.front().item();
+            ink.append(ranges.front());
         }
     }
     return ink;
@@ -154,7 +158,7 @@ std::span<const ItemRange> TRVSERecognizer::inkOfComponent(int component) const 
     return std::span(mComponentInk.vector()).subspan(sent.firstRange, sent.rangeCount);
 }
 
-void TRVSERecognizer::appendInkOf(InkRange& ink, const _kxRangeElement& element,
+void TRVSERecognizer::appendInkOf(InkRange& ink, const _kxRangeElement& element, int level,
                                   bool whitespace) const {
     const IntegerRange units(element.firstUnit, element.lastUnit);
     const IntegerRange knownUnits = units.intersected(IntegerRange(0, mUnitStarts.size() - 1));
@@ -177,28 +181,36 @@ void TRVSERecognizer::appendInkOf(InkRange& ink, const _kxRangeElement& element,
             // Spaces of boxed writing own the holders between the characters, no others do.
             const bool withHolders =
                 !whitespace || (mConfig.mode == Isolated && !isFirst && !isLast);
-            appendComponent(ink, i, points, !whitespace, withHolders);
+            appendComponent(ink, i, points, level, !whitespace, withHolders);
         }
     }
 }
 
 void TRVSERecognizer::appendComponent(InkRange& ink, int component, const IntegerRange& points,
-                                      bool withStrokes, bool withHolders) const {
+                                      int level, bool withStrokes, bool withHolders) const {
+    const auto take = [&](const ItemRange& range) {
+        if (Log::isActive(Log::Inputs))
+            for (const IntegerRange& taken : range.ranges())
+                InkDebug(Log::Inputs)
+                    << "(" << dbgSegLevels[level] << ") adding range [" << taken.begin() << ", "
+                    << taken.end() << "] of item" << range.item();
+        ink.append(range);
+    };
     for (const ItemRange& range : inkOfComponent(component)) {
         const bool isStroke = range.is(InkItem::Stroke);
         if (isStroke ? !withStrokes : !withHolders)
             continue;
         if (!isStroke || mComponents[component].type != InkItem::Stroke ||
             points.contains(IntegerRange(0, range.length() - 1))) {
-            ink.append(range);
+            take(range);
             continue;
         }
         // The engine counts from the first point that it got.
         const IntegerRange sent = range.rangeAt(0);
         const int last = sent.length() - 1;
-        ink.append(ItemRange(range.item(),
-                             IntegerRange(sent.begin() + std::clamp(points.begin(), 0, last),
-                                          sent.begin() + std::clamp(points.end(), 0, last))));
+        take(ItemRange(range.item(),
+                       IntegerRange(sent.begin() + std::clamp(points.begin(), 0, last),
+                                    sent.begin() + std::clamp(points.end(), 0, last))));
     }
 }
 

@@ -10,6 +10,7 @@
 namespace kx {
 namespace {
 
+using engineapi::AttachmentInterface;
 using engineapi::call;
 using engineapi::ShapeDocumentInterface;
 using engineapi::ShapeProcessorInterface;
@@ -63,8 +64,9 @@ void TRVSEShape::attachResource(nivu::TRVResource* resource) {
     if (!mRecognizer || !resource ||
         kxGetType(handle(), resource->object) != engineapi::type::shapeKnowledge)
         return;
+    const std::lock_guard lock(engineFactory.resourcesMutex());
     attachCounted(handle(), mRecognizer.get(), resource);
-    attachCounted(handle(), mSecondProcessor.get(), resource);
+    call<&AttachmentInterface::attach>(handle(), mSecondProcessor.get(), resource->object);
     InkDebug(Log::Engines) << *this << "resource attached" << resource->path
                            << mEngine->errorString();
     mConfig.attachedResources.append(resource);
@@ -73,8 +75,9 @@ void TRVSEShape::attachResource(nivu::TRVResource* resource) {
 void TRVSEShape::detachResources() {
     if (!mEngine)
         return;
+    const std::lock_guard lock(engineFactory.resourcesMutex());
     for (nivu::TRVResource* resource : mConfig.attachedResources)
-        detachCounted(handle(), mSecondProcessor.get(), resource);
+        call<&AttachmentInterface::detach>(handle(), mSecondProcessor.get(), resource->object);
     detachAll(*this, *mEngine, mRecognizer.get(), mConfig.attachedResources, "resource detached");
 }
 

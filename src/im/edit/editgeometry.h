@@ -4,6 +4,8 @@
 
 #include "ink/tree/segment.h"
 
+// Small measures of ink that the features and the oracles share.
+
 namespace kx {
 
 /// 0 where there is nothing to divide by.

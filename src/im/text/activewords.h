@@ -4,6 +4,8 @@
 
 #include "im/edit/editcontext.h"
 
+// Ink on words that are still being written is more writing, and no gesture.
+
 namespace kx {
 
 /// Whether a word is old enough to stand by what it is rated for.
