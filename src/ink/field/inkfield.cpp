@@ -247,9 +247,17 @@ InkRange InkField::getCircledCharactersRange() const {
     const nivu::String label = selectedLabel();
     if (!label.contains(nivu::Char::CircledCharacter))
         return range;
-    const nivu::List<nivu::Char> characters = label.characters();
     const nivu::List<Segment> segments = this->segments(Candidate::Char);
+    const auto labelOf = [](const Segment& segment) { return segment.selectedCandidate().label(); };
+    // Typed text is one segment, however long: places in the label say nothing then.
+    if (std::ranges::any_of(segments, [&](const Segment& s) { return labelOf(s).length() != 1; })) {
+        for (const Segment& segment : segments)
+            if (labelOf(segment).contains(nivu::Char::CircledCharacter))
+                range.append(segment.inkRange());
+        return range;
+    }
     // A label may be longer than the list of what it stands on.
+    const nivu::List<nivu::Char> characters = label.characters();
     const int count = std::min(characters.size(), segments.size());
     for (int i = 0; i < count; ++i)
         if (characters[i].isCircledCharacter())

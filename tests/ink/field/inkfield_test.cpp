@@ -90,6 +90,8 @@ TEST(InkField, FindsCircledCharactersAlsoUnderALongerLabel) {
     const nivu::List<Segment> characters = field.segments(Candidate::Char);
     EXPECT_EQ(field.getCircledCharactersRange(),
               characters[1].inkRange().united(characters[3].inkRange()));
+    EXPECT_EQ(InkField::fromLabel("typed").grafted(field).getCircledCharactersRange(),
+              field.getCircledCharactersRange());
     Segment root = field.topLevelSegment();
     Candidate reading = root.selectedCandidate();
     reading.setLabel("①②③④⑤⑥");
