@@ -136,6 +136,12 @@ TEST_F(EquationRecognizer, ReadsWhatAPersonWrites) {
         {"11(√ x)+1", together({root, written("x", 90), written("+1", 130)}), 100, 13.9f},
         {"12(x 2)", together({written("x", 50), written("2", 80, 78, 12)}), 100, 13.3f},
         {"7(( x+1 ))", written("(x+1)", 50), 100, 13.9f},
+        {"14(x 1 2)",
+         together({written("x", 50), written("1", 80, 116, 12), written("2", 80, 78, 12)}), 100,
+         13.3f},
+        {"17(x 1 2)",
+         together({written("x", 50), written("1", 55, 122, 10), written("2", 53, 74, 10)}), 95.2f,
+         9.4f},
     };
     for (const auto& c : cases) {
         const InkField field = newInk(c.ink);

@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "ink/inkdump.h"
+#include "support/collectedlog.h"
 #include "support/enginehook.h"
 #include "support/inkbuilders.h"
 #include "support/recognizertest.h"
@@ -128,6 +129,9 @@ TEST_F(TextRecognizer, SendsKnownTextAsSuchAndNewInkAsStrokes) {
         field.setTag(InkTag(name, field.topLevelSegment().inkRange()));
         return field;
     };
+    const auto relabelled = [](const InkField& field, const char* label) {
+        return InkField::fromItemList(field.items(), label);
+    };
     const auto laidOut = [](InkField field, InkLayout::Modifier modifier) {
         InkLayout layout;
         layout.setModifiers(modifier);
@@ -152,6 +156,8 @@ TEST_F(TextRecognizer, SendsKnownTextAsSuchAndNewInkAsStrokes) {
         {"strokes that freeze", tagged(written("ab"), InkTag::Freezing), "text:[a?][b?]"},
         {"what the alphabet lacks", tagged(written("@<#>"), InkTag::Alien), "text:[8]<8>"},
         {"Latin letters are tried all the same", tagged(written("a"), InkTag::Alien), "text:[a]"},
+        {"a circled letter in a box", relabelled(written("[a]"), "ⓐ"), "text:[8]"},
+        {"wide punctuation", relabelled(written("[a]"), "，"), "text:[,]"},
         {"one character after the other", written("[a][b]c[d]"), "char:[a] char:[b] char:~[d]",
          kx::Recognizer::Isolated},
     };
@@ -171,6 +177,74 @@ TEST_F(TextRecognizer, ReadsWhatAPersonWrites) {
     EXPECT_EQ(read.selectedLabel(), "hello world\nink");
     EXPECT_EQ(read.topLevelSegment().inkRange(), field.topLevelSegment().inkRange());
     EXPECT_EQ(baselines(read), (nivu::List<int>{100, 100, 180}));
+}
+
+TEST_F(TextRecognizer, TellsTheEngineItsSettingsAndGuideLines) {
+    const support::CollectedLog log(nivu::Flags(nivu::Log::Engines) | nivu::Log::Inputs |
+                                    nivu::Log::Runs);
+    recognizer->prefixReco(true);
+    recognizer->setCoordinateResolution(96);
+    start();
+    const struct {
+        int count;
+        float midline, ascender;
+        const char* sent;
+    } cases[] = {
+        {1, 0, 35, "setGuideLines_1 100 "},
+        {1, 20, 0, "setGuideLines_2 100 20 "},
+        {1, 20, 35, "setGuideLines_3 100 20 35 15 "},
+        {3, 0, 0, "setMultipleGuideLines_1 3 100 80 "},
+        {3, 20, 0, "setMultipleGuideLines_2 3 100 80 20 "},
+        {3, 20, 35, "setMultipleGuideLines_3 3 100 80 20 35 15 "},
+    };
+    InkField field = newInk(support::Writer().write("ink"));
+    for (const auto& c : cases) {
+        InkLayout layout;
+        layout.setGuidelines(100, 80, c.count);
+        layout.setMidlineShift(c.midline);
+        layout.setAscenderShift(c.ascender);
+        layout.setDescenderShift(15);
+        field.setInkLayout(layout);
+        EXPECT_EQ(recognizer->recognize(field).selectedLabel(), "ink") << c.sent;
+        EXPECT_NE(log.text().find(c.sent), std::string::npos) << c.sent;
+    }
+    for (const char* line : {"word list size set to 4 ", "coordinate resolution set to 96 "})
+        EXPECT_NE(log.text().find(line), std::string::npos) << line;
+}
+
+TEST_F(TextRecognizer, TidiesTheLabelsOfTheEngine) {
+    using namespace engineapi;
+    static std::string said;
+    const struct {
+        std::string said;
+        kx::Recognizer::Mode mode;
+        const char* read;
+    } cases[] = {
+        {"   ", kx::Recognizer::Cursive, " "},
+        {"\n", kx::Recognizer::Isolated, " "},
+        {std::string("\0a", 2), kx::Recognizer::Cursive, "a"},
+        {"中", kx::Recognizer::Cursive, "中"},
+    };
+    recognizer->setModifier(kx::Recognizer::ChineseCharactersAsWords, true);
+    start();
+    support::EngineHook hook;
+    hook.operations<CandidateIteratorInterface>(engine()).label = [](Reference, Reference,
+                                                                     Reference, _kxString* label) {
+        if (label->bytes)
+            said.copy(const_cast<char*>(label->bytes), said.size());
+        label->byteCount = static_cast<int64_t>(said.size());
+        return true;
+    };
+    const InkField field = newInk(support::Writer().write("o"));
+    for (const auto& c : cases) {
+        said = c.said;
+        recognizer->setMode(c.mode);
+        const InkField read = recognizer->recognize(field);
+        EXPECT_EQ(read.selectedLabel(), c.read);
+        EXPECT_EQ(read.topLevelSegment().inkRange(), field.topLevelSegment().inkRange()) << c.read;
+        const int flags = read.segments(kx::Candidate::Char).first().selectedCandidate().flags();
+        EXPECT_EQ((flags & kx::Candidate::NoSeamlessGraft) != 0, c.said == "中") << c.read;
+    }
 }
 
 TEST_F(TextRecognizer, ReadsTheSameTextWithoutWordsOrCharacters) {

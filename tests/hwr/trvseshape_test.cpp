@@ -24,8 +24,9 @@ using Sketch = std::vector<std::vector<float>>;
 class ShapeRecognizer : public support::RecognizerTest {
 protected:
     ShapeRecognizer() : RecognizerTest(&kx::Engine::createShapeRecognizer) {
+        recognizer->setCoordinateResolution(96);
         EXPECT_TRUE(recognizer->init());
-        attach("shape");
+        EXPECT_EQ(attach("shape")->users, 1);
     }
 
     kx::TRVSEShape& shapeRecognizer() { return dynamic_cast<kx::TRVSEShape&>(*recognizer); }

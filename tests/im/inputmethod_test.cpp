@@ -50,6 +50,8 @@ TEST(InputMethod, BeforeTheConfigurationRequestsFail) {
     EXPECT_FALSE(inputMethod.failed());
     inputMethod.penDown();
     EXPECT_EQ(inputMethod.errorString(), "Configuration has not been set");
+    inputMethod.addStroke(InkItem::createGuideBox(nivu::Rect()));
+    EXPECT_EQ(inputMethod.errorCode(), Error::NotConfigured) << "the lower code stays";
     EXPECT_TRUE(inputMethod.field().isEmpty());
     EXPECT_EQ(listener.calls(), Calls{"flowSync 7"});
 }
@@ -125,6 +127,20 @@ TEST(InputMethod, ACallbackCannotHangIt) {
     inputMethod.addStroke(support::Pen().stroke());
     inputMethod.waitIdle();
     EXPECT_EQ(inputMethod.field().selectedLabel(), "x");
+}
+
+TEST(InputMethod, AHostCanWatchTheStates) {
+    using State = kx::Sequencer::SequencerState;
+    struct : kx::InputMethodPrivateListener {
+        void stateChange(State before, State now, const kx::ProcessingInfo&) override {
+            changes.emplace_back(before, now);
+        }
+        std::vector<std::pair<State, State>> changes;
+    } host;
+    ScriptedInputMethod inputMethod;
+    inputMethod.driver().setListener(&host);
+    inputMethod.setConfig(kx::InputMethodConfig());
+    EXPECT_EQ(host.changes, (std::vector{std::pair(State::Stopped, State::Idle)}));
 }
 
 TEST(InputMethod, OnlyStrokesAndFlowMarkersCanBeAdded) {

@@ -75,7 +75,7 @@ nivu::Point entryPoint(const nivu::Rect& rect, const nivu::Point& outside,
     if (crossings.isEmpty())
         return point;
     if (crossings.first() != crossings.last())
-        nivu::reportAssertion("src/im/editfeatures", __LINE__);
+        nivu::reportAssertion("src/im/editfeatures", 78);
     return crossings.first();
 }
 

@@ -382,6 +382,17 @@ TEST(CursiveOracleLines, LargeStrokesAreReadAgainWithTheWordsBeside) {
     }
 }
 
+TEST(CursiveOracleLines, KnownInkThatNoWordHoldsBecomesAWord) {
+    Writing writing("a", 1);
+    const InkItem stray = support::stroke({{50, 90}, {55, 100}}, 1);
+    Segment text = writing.field.topLevelSegment();
+    text.append(InkRange(stray));
+    writing.field.setTopLevelSegment(text);
+    const InputMethodConfig config;
+    const InkField result = Oracle(config, writing.field, writing.lines({"a0"})).fieldFor(1);
+    EXPECT_TRUE(inkOf(result.segments()).contains(InkRange(stray))) << result;
+}
+
 TEST(CursiveOracleLines, NoStrokeIsEverLost) {
     const InputMethodConfig config;
     for (unsigned seed = 0; seed < 2000; ++seed) {

@@ -91,16 +91,42 @@ TEST(LiveCursiveThreads, EditWrittenTextWithGestures) {
         {"return", [&](Writer& writer) { return writer.lineReturn(); }, "one two six\nnext\n"},
     };
     for (const auto& c : cases) {
-        Page page;
-        page.inputMethod.enableGestures(kx::InputMethod::Gesture::All);
-        one = page.write("one ");
-        two = page.write("two ");
-        page.write("six\nnext");
-        page.writer.wait(5000);
-        page.put({c.draw(page.writer)});
-        EXPECT_EQ(page.listener.count(c.gesture), 1) << c.gesture;
-        EXPECT_EQ(page.text(), c.edited) << c.gesture;
+        for (const bool isHeard : {true, false}) {
+            Page page;
+            page.inputMethod.setListener(isHeard ? &page.listener : nullptr);
+            page.inputMethod.enableGestures(kx::InputMethod::Gesture::All);
+            one = page.write("one ");
+            two = page.write("two ");
+            page.write("six\nnext");
+            page.writer.wait(5000);
+            page.put({c.draw(page.writer)});
+            EXPECT_EQ(page.listener.count(c.gesture), isHeard ? 1 : 0) << c.gesture;
+            EXPECT_EQ(page.text(), c.edited) << c.gesture;
+        }
     }
+}
+
+TEST(LiveCursiveThreads, TakeAllInkAsWritingWhenGesturesAreOff) {
+    Page page;
+    page.inputMethod.disableGestures(kx::InputMethod::Gesture::All);
+    const PenInk word = page.write("one ");
+    page.writer.wait(5000);
+    page.put({page.writer.strikeThrough(word)});
+    const InkField field = page.inputMethod.field();
+    EXPECT_EQ(field.topLevelSegment().strokeCount(), static_cast<int>(word.size()) + 1);
+    EXPECT_TRUE(field.pendingStrokes().isEmpty());
+}
+
+TEST(LiveCursiveThreads, ReadLettersThatShareAStroke) {
+    Page page;
+    page.writer = Writer({.joined = true});
+    const PenInk ink = page.write("he");
+    ASSERT_EQ(ink.size(), 1u);
+    const nivu::List<kx::Segment> letters = page.inputMethod.field().segments(kx::Candidate::Char);
+    ASSERT_EQ(page.text(), "he");
+    EXPECT_FALSE(letters[0].inkRange().intersects(letters[1].inkRange()));
+    EXPECT_EQ(letters[0].inkRange().united(letters[1].inkRange()),
+              kx::InkRange(letters[0].items().first()));
 }
 
 TEST(LiveCursiveThreads, TellGesturesFromWritingThatComesWithThem) {
@@ -325,6 +351,17 @@ TEST(LiveCursiveThreads, GoOnWithTypedText) {
     EXPECT_EQ(page.text(), "typed text one");
     page.write("two\nsix");
     EXPECT_EQ(page.text(), "typed text one two\nsix");
+}
+
+TEST(LiveCursiveThreads, GoOnBehindTypedTextAndACircledLetter) {
+    Page page;
+    page.inputMethod.disableGestures(kx::InputMethod::Gesture::All);
+    page.inputMethod.setField(InkField::fromLabel("ok"));
+    const PenInk letter = page.write("I");
+    page.put({page.writer.circle(letter)});
+    page.writer.moveTo(300, 100);
+    page.write("one");
+    EXPECT_EQ(page.text(), "ok Ⓘ one");
 }
 
 TEST(LiveCursiveThreads, ReadFromRightToLeft) {

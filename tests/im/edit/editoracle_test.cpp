@@ -363,6 +363,30 @@ TEST_F(Decisions, AnEraseTakesTheWordsInTheMiddleToo) {
         InkRange::unionOf({letters[0].inkRange(), letters[1].inkRange(), letters[2].inkRange()}));
 }
 
+TEST_F(Decisions, StrokesThatAreRatedTogetherTakeOnlyWhatOneOfThemReaches) {
+    text = support::field("abcde");
+    const nivu::List<Segment> letters = text.segments(Candidate::Char);
+    oracle.symbolWriting = true;  // where wet ink is not divided by place
+    for (const auto rating : {&EditFeatures::scratchOutRating, &EditFeatures::overwriteRating}) {
+        oracle.rateWords = [rating](EditContext& context) {
+            for (EditFeatures* word : context.overlappedWords)
+                word->*rating = 1;
+        };
+        tag({written({Point(1, 99), Point(6, 91)}), written({Point(42, 99), Point(47, 91)}, 2900)});
+        EXPECT_EQ(oracle.context->gestureRange,
+                  letters[0].inkRange().united(letters[4].inkRange()));
+    }
+}
+
+TEST_F(Decisions, AStrokeAlongTheWritingInserts) {
+    tag({written(lineOverAb)});
+    oracle.context->forwardStroke = true;
+    oracle.processResumeTask();
+    oracle.processDispatchTask({});
+    EXPECT_EQ(probe.calls, Calls{"insert"});
+    EXPECT_TRUE(probe.field.pendingStrokes().isEmpty());
+}
+
 TEST_F(Decisions, APigTailErasesTheWordThatWonWhenNoneIsClosest) {
     oracle.rateWords = [](EditContext& context) {
         context.closestWord = nullptr;

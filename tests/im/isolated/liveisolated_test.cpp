@@ -114,11 +114,14 @@ TEST_F(LiveIsolatedThreads, TypeWithGesturesInEmptyBoxes) {
         {"return", [&] { return writer.lineReturn(); }, "____\n_"},
     };
     for (const auto& c : cases) {
-        inputMethod.setField(row.field("______"));
-        writer.moveTo(box(4).left + 5, box(4).bottom - 20);
-        live.put({c.draw()});
-        EXPECT_EQ(live.listener.count(c.gesture), 1) << c.gesture;
-        expectText(c.text);
+        for (const bool isHeard : {true, false}) {
+            inputMethod.setListener(isHeard ? &live.listener : nullptr);
+            inputMethod.setField(row.field("______"));
+            writer.moveTo(box(4).left + 5, box(4).bottom - 20);
+            live.put({c.draw()});
+            EXPECT_EQ(live.listener.count(c.gesture), 1) << c.gesture;
+            expectText(c.text);
+        }
     }
 }
 
