@@ -67,7 +67,9 @@ final class Pen {
         InputMethodConfig config = new InputMethodConfig();
         config.addResourceDir(BUILD + "/resources");
         config.addResource(alphabet + ".res");
-        config.setFreezeTimeout(250); // the least: tests wait for it
+        // Tests wait for it, so it is the least. But Hebrew words and fractions are read wrongly when
+        // they settle half-written, as they would if a busy machine held the pen up for that long.
+        config.setFreezeTimeout(alphabet.matches("(he_IL|math).*") ? 1000 : 250);
         return config;
     }
 
