@@ -14,27 +14,41 @@ using kx::ProxyListener;
 
 const std::string withInputMethod = "(Lcom/quentacore/InputMethod;";
 
-/// Counts the default edits that are asked of it.
-class EditCounter : public kx::CursiveInputMethod {
+/// Notes the gestures whose default edits are asked of it.
+class EditRecorder : public kx::CursiveInputMethod {
 public:
-    InkField defaultEraseGesture(const InkField& field, const kx::InkRange&, bool) override {
-        ++edits;
-        return field;
-    }
-    InkField defaultAngleGesture(const InkField& field, const kx::InkRange& range) override {
-        return defaultEraseGesture(field, range, true);
-    }
+    using Field = const InkField&;
+    using At = const kx::InkLocation&;
+    using Over = const kx::InkRange&;
 
-    int edits = 0;
+    InkField defaultSpaceGesture(Field) override { return note("space"); }
+    InkField defaultBackspaceGesture(Field) override { return note("backspace"); }
+    InkField defaultReturnGesture(Field, At) override { return note("return"); }
+    InkField defaultSingleTapGesture(Field, At) override { return note("singleTap"); }
+    InkField defaultInsertGesture(Field, At, bool) override { return note("insert"); }
+    InkField defaultJoinGesture(Field, At, float) override { return note("join"); }
+    InkField defaultEraseGesture(Field, Over, bool) override { return note("erase"); }
+    InkField defaultOverwriteGesture(Field, Over) override { return note("overwrite"); }
+    InkField defaultSelectionGesture(Field, Over) override { return note("selection"); }
+    InkField defaultUnderlineGesture(Field, Over) override { return note("underline"); }
+    InkField defaultAngleGesture(Field, Over) override { return note("angle"); }
+
+    std::string edits;
+
+private:
+    InkField note(const std::string& gesture) {
+        edits += gesture + "Gesture";
+        return {};
+    }
 };
 
 class ProxyListenerTest : public BindingTest {
 protected:
     const jobject javaInputMethod = java.newObject("com/quentacore/InputMethod");
-    EditCounter inputMethod;
+    EditRecorder inputMethod;
 };
 
-TEST_F(ProxyListenerTest, EachCallbackReachesTheJavaMethodOfItsName) {
+TEST_F(ProxyListenerTest, EachCallbackReachesTheJavaMethodOfItsNameOrElseDoesItsEdit) {
     InputMethod* const source = &inputMethod;
     ProxyListener proxy(javaInputMethod, java.newObject("a/Complete"));
     const std::string location = "Lcom/quentacore/InkLocation;",
@@ -68,18 +82,22 @@ TEST_F(ProxyListenerTest, EachCallbackReachesTheJavaMethodOfItsName) {
         c.call();
         EXPECT_EQ(std::exchange(heard, ""), c.name);
     }
-    EXPECT_EQ(inputMethod.edits, 0);
+    EXPECT_EQ(inputMethod.edits, "");
     EXPECT_EQ(java.localReferences(), 0);
     EXPECT_EQ(log.text(), "");
+
+    proxy.releasePeers();
+    for (const auto& c : cases) {
+        c.call();
+        EXPECT_EQ(std::exchange(inputMethod.edits, ""), c.name.ends_with("Gesture") ? c.name : "");
+    }
+    EXPECT_EQ(heard, "");
 }
 
 TEST_F(ProxyListenerTest, WhatJavaIsNotToldOfDoesItsEdit) {
     ProxyListener proxy(javaInputMethod, java.newObject("a/Empty"));
     proxy.angleGesture(&inputMethod, {});
-    EXPECT_EQ(inputMethod.edits, 1);
-    proxy.releasePeers();
-    proxy.eraseGesture(&inputMethod, {});
-    EXPECT_EQ(inputMethod.edits, 2);
+    EXPECT_EQ(inputMethod.edits, "angleGesture");
 }
 
 TEST_F(ProxyListenerTest, ACallbackThatCanNotBeMadeIsLogged) {

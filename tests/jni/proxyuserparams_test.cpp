@@ -56,6 +56,35 @@ TEST_F(ProxyUserParams, JavaIsNotAskedAboutWhatIsNotItsOwn) {
               "Cannot get java VM environment :::: createUserParamsFrom ::::\n");
 }
 
+TEST_F(ProxyUserParams, AListenerThatLacksItsMethodsOrIsGoneIsLoggedAndGivesNothing) {
+    const jobject listener = java.newObject("a/Lacking");
+    kx::ProxyInkItemUserParamsListener ink(listener);
+    kx::ProxyGeometryUserParamsListener sketch(listener);
+    const auto params = jni::userParamsOfId(-1);
+    const auto callAll = [&] {
+        EXPECT_FALSE(ink.createUserParamsFrom({}, {}, 0, {}));
+        EXPECT_TRUE(ink.fromUserParamsToBytes({}, params).empty());
+        EXPECT_FALSE(ink.fromBytesToUserParams({}, {'a'}));
+        EXPECT_FALSE(sketch.createUserParamsFrom({}, {}, 0, {}));
+    };
+    callAll();
+    ink.release();
+    sketch.release();
+    callAll();
+
+    std::string lines;
+    for (const support::LogEntry& entry : log.entries())
+        lines += entry.text.starts_with("A Java callback has thrown") ? "" : entry.text;
+    const std::string gone = "inkItemUserParamsListenerObject is already garbage collected\n";
+    EXPECT_EQ(lines,
+              "Cannot get ID of InkItemUserParams.createUserParamsFrom method\n"
+              "Cannot get ID of InkItemUserParamsListener.fromUserParamsToBytes method\n"
+              "Cannot get ID of InkItemUserParamsListener.fromBytesToUserParams method\n"
+              "AAAAA Cannot get ID of GeometryUserParams.createUserParamsFrom method\n" +
+                  gone + gone + gone +
+                  "AAAAA geometryUserParamsListenerObject is already garbage collected\n");
+}
+
 using ProxyUserParamsThreads = ProxyUserParams;
 
 TEST_F(ProxyUserParamsThreads, AllGetOneProxyWhichOutlivesItsListener) {
