@@ -17,8 +17,7 @@ jbyteArray writtenBytes(JNIEnv* env, kx::Archive& archive) {
     return newByteArray(env, {reinterpret_cast<const char*>(archive.getBytes()), count});
 }
 
-void checkTransfer(kx::Archive& archive) {
-    archive.flushStream();
+void checkNotFailed(const kx::Archive& archive) {
     if (archive.failed())
         throw JavaError{RuntimeException, archive.isReading() ? "The archive can't be read"
                                                               : "The archive can't be written"};

@@ -13,15 +13,15 @@ kx::Archive* newArchive(JNIEnv* env, jbyteArray bytes, unsigned int version);
 /// All that was written into memory; no bytes for any other archive.
 jbyteArray writtenBytes(JNIEnv* env, kx::Archive& archive);
 
-/// Throws when the archive has failed. A file is flushed first: Java can't ask how its closing
-/// went.
-void checkTransfer(kx::Archive& archive);
+/// Throws when the archive has failed.
+void checkNotFailed(const kx::Archive& archive);
 
-/// In the archive's own direction.
+/// In the archive's own direction. A file is flushed at once: Java can't ask how its closing went.
 template <class T>
 void transfer(kx::Archive& archive, T& value) {
     archive.transfer(value);
-    checkTransfer(archive);
+    archive.flushStream();
+    checkNotFailed(archive);
 }
 
 /// The same for a new, empty value. Without a listener the archive keeps the one that it has.

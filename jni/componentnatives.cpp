@@ -1,10 +1,10 @@
 #include "jni/componentnatives.h"
 
+#include "jni/archivenatives.h"
 #include "jni/countedcopies.h"
 #include "jni/geometryproxylistener.h"
 #include "jni/proxyuserparams.h"
 #include "jni/rendererdelegateproxy.h"
-#include "utils/archive.h"
 
 namespace jni {
 
@@ -17,8 +17,7 @@ using Listeners = kx::GeometryProxyListenerTable;
 /// A listener of user parameters does not know its component. It is called while a drawing is
 /// beautified, for which the worker of any component may be waiting.
 bool isInCallback(const kx::Component& component) {
-    return JavaCall::isInCallbackOf(Listeners::find(&component)) ||
-           JavaCall::isInCallbackOf(Delegates::find(&component)) ||
+    return JavaCall::isInCallbackOf(Listeners::find(&component)) || isInDelegate(component) ||
            kx::ProxyGeometryUserParamsListener::isInCallback();
 }
 
@@ -46,6 +45,10 @@ void setDelegate(kx::Component& component, jobject javaComponent,
     setProxy<kx::RendererDelegateProxyListener>(
         &component, javaComponent, delegate != nullptr, javaDelegate,
         [&](nivu::IRendererDelegate* proxy) { component.setRendererDelegate(proxy); });
+}
+
+bool isInDelegate(const kx::Component& component) {
+    return JavaCall::isInCallbackOf(Delegates::find(&component));
 }
 
 void setConfig(geometry::GeometryComponent& component, const kx::InputMethodConfig& config) {
@@ -82,6 +85,8 @@ void setState(geometry::GeometryComponent& component, const kx::Archive& state,
         component.setState(state, lasting<GeometryUserParamsListener>());
     else
         component.setState(state, listener ? lasting<kx::InkItemUserParamsListener>() : nullptr);
+    if (state.isReading())
+        checkNotFailed(state);
 }
 
 }  // namespace jni

@@ -16,6 +16,8 @@ void setListener(kx::Component& component, jobject javaComponent,
                  const kx::ComponentListener* listener, jobject javaListener);
 void setDelegate(kx::Component& component, jobject javaComponent,
                  const nivu::IRendererDelegate* delegate, jobject javaDelegate);
+/// Whether the calling thread is inside a call of its delegate.
+bool isInDelegate(const kx::Component& component);
 
 // These two throw when they come from a callback, where they would wait for themselves.
 void setConfig(geometry::GeometryComponent& component, const kx::InputMethodConfig& config);
@@ -25,7 +27,8 @@ void deleteComponent(kx::Component* component);
 /// Takes the id over. Without a listener the object is dropped.
 void penUp(geometry::GeometryComponent& component, int userParamsId,
            geometry::GeometryUserParamsListener* listener, jobject javaListener, float x, float y);
-/// The restored items get a plain listener of the given one's class, which outlives them.
+/// The restored items get a plain listener of the given one's class, which outlives them. Throws
+/// when the archive can't be read.
 void setState(geometry::GeometryComponent& component, const kx::Archive& state,
               const kx::InkItemUserParamsListener* listener);
 

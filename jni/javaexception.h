@@ -1,5 +1,7 @@
 #pragma once
 
+// How a failure of the library or of a native reaches Java: as one of a few exceptions.
+
 #include <jni.h>
 
 namespace jni {

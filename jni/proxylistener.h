@@ -1,5 +1,7 @@
 #pragma once
 
+// How an input method reaches its Java listener, and the natives that set and end that.
+
 #include "im/inputmethodlistener.h"
 #include "jni/proxyregistry.h"
 

@@ -122,12 +122,28 @@ public:
                                  jobject javaListener, float x, float y) {
             jni::penUp(*$self, userParamsId, listener, javaListener, x, y);
         }
+    }
+
+    // These wait for the worker, which waits for the end of a draw.
+    %typemap(check) geometry::GeometryComponent *self %{
+  if (jni::isInDelegate(*$1)) {
+    throwJavaException(jenv, jni::RuntimeException, "A renderer delegate may only read");
+    return $null;
+  }
+%}
+    void setPage(nivu::Page *page);
+    void clearPage();
+    bool setItemInfo(long itemID, const ItemInfo &info);
+    bool undo();
+    bool redo();
+    kx::Archive currentState();
+    %extend {
         void setState(const kx::Archive &state, kx::InkItemUserParamsListener *listener) {
             jni::setState(*$self, state, listener);
         }
     }
+    %typemap(check) geometry::GeometryComponent *self;
 
-    void setPage(nivu::Page *page);
     void initialize();
     void drawFrame();
     kx::InputMethodConfig sketchConfig() const;
@@ -136,7 +152,6 @@ public:
 
     void setBackgroundColor(const nivu::Color &color);
     void setBackgroundImage(int width, int height, void *pixels);
-    void clearPage();
     bool saveCardToTemp();
     bool closePage();
 
@@ -174,16 +189,12 @@ public:
     bool selectAll();
     bool setItemLength(long itemID, const ItemLength &length);
     ItemLength getItemLength(long itemID);
-    bool setItemInfo(long itemID, const ItemInfo &info);
     ItemInfo getItemInfo(long itemID);
     nivu::Rect getRectForInfoDisplay(long itemID, float width, float height);
 
     bool canUndo() const;
     bool canRedo() const;
-    bool undo();
-    bool redo();
     void clearUndoRedo();
-    kx::Archive currentState();
     void saveStrokeAsITF(const nivu::String &path) const;
 
     %constraintNames(ImplicitDetection, implicitDetected)

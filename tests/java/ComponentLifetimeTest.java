@@ -6,6 +6,7 @@ import java.util.*;
 import java.util.concurrent.*;
 import java.util.function.Consumer;
 import org.junit.Test;
+import org.junit.function.ThrowingRunnable;
 
 /** Components, their pages, delegates and listeners come and go at any moment. */
 public class ComponentLifetimeTest {
@@ -100,6 +101,32 @@ public class ComponentLifetimeTest {
         }
         Collections.shuffle(components, random);
         components.forEach(Component::delete);
+    }
+
+    @Test
+    public void aDelegateCanNotWaitForItsOwnDraw() {
+        GeometryComponent component = Sketch.open(null, new IRendererDelegate());
+        ThrowingRunnable[] waiting = {
+            component::undo, component::redo, component::clearPage, component::currentState,
+            () -> component.setPage(null), () -> component.setState(new Archive(), null),
+            () -> component.setItemInfo(1, new ItemInfo("a", true)),
+        };
+        BlockingQueue<Boolean> canUndo = new LinkedBlockingQueue<>();
+        component.setRendererDelegate(new IRendererDelegate() {
+            @Override
+            public void endModelDrawUpdate() {
+                for (ThrowingRunnable call : waiting) {
+                    assertThrows(RuntimeException.class, call);
+                }
+                canUndo.add(component.canUndo());
+            }
+        });
+        Sketch.draw(component, Sketch.CORNER);
+        component.currentState(); // lets it settle
+        do {
+            component.drawFrame();
+        } while (!Sketch.take(canUndo));
+        component.delete();
     }
 
     @Test

@@ -153,6 +153,8 @@ public class SketchTest {
         Archive written = first.currentState();
         byte[] state = written.getBytes();
         first.setState(written, null);
+        Archive cut = new Archive(Arrays.copyOf(state, state.length - 1));
+        assertThrows(RuntimeException.class, () -> first.setState(cut, null));
         assertTrue(first.canUndo());
         first.delete();
 
@@ -192,10 +194,10 @@ public class SketchTest {
         assertEquals("corner", Sketch.take(sources));
 
         // One that derives nothing, and one that is deleted, cost no line.
-        end = Sketch.trace(component, farLine);
-        component.penUpWithUserParams("line", new GeometryUserParamsListener(), end.x(), end.y());
+        end = Sketch.trace(component, Sketch.stroke("650 600 653 850 900 847"));
+        component.penUpWithUserParams("other", new GeometryUserParamsListener(), end.x(), end.y());
         deriver.delete();
-        canvas.awaitLines(3);
+        canvas.awaitLines(4);
         component.delete();
         Garbage.collectUntil("the registry is empty", () -> Garbage.userParamsCount() == 0);
     }
@@ -229,21 +231,29 @@ public class SketchTest {
     }
 
     @Test
-    public void anyLayerNameArrivesWhole() {
-        List<String> names = new ArrayList<>();
+    public void anyLayerNameAndItemIdArriveWhole() {
+        List<Object> given = new ArrayList<>();
         GeometryComponent component = new GeometryComponent();
         component.setRendererDelegate(new ComponentRendererDelegate() {
             @Override
             public void beginLayerDraw(String name) {
-                names.add(name);
+                given.add(name);
+            }
+
+            @Override
+            public void drawPoint(PointPrimitive point, long itemID) {
+                Collections.addAll(given, point.point(), itemID);
             }
         });
         Handles.wrap(IRendererDelegate.class, proxyOf(component)).release(); // ends nothing
         String name = "Ébène\0😀";
         quentacoreJNI.IRendererDelegate_beginLayerDraw(proxyOf(component), null,
                 name.getBytes(StandardCharsets.UTF_8));
+        PointPrimitive point = new PointPrimitive(5, 6);
+        quentacoreJNI.IRendererDelegate_drawPoint(proxyOf(component), null,
+                PointPrimitive.getCPtr(point), point, 1L << 40);
         component.delete();
-        assertEquals(Arrays.asList(name), names);
+        assertEquals(Arrays.asList(name, new Point(5, 6), 1L << 40), given);
     }
 
     private static long proxyOf(Component component) {
