@@ -38,6 +38,8 @@ nivu::List<InkItem> withoutThese(const nivu::List<InkItem>& items, nivu::List<In
 
 template <class... Item>
 void log(const nivu::String& name, const Item&... items) {
+    if (!nivu::Log::isActive(nivu::Log::InputMethods))
+        return;
     InkDebug record(nivu::Log::InputMethods);
     record << nivu::logName("InputMethodThread", name);
     (record << ... << items);

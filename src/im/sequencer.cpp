@@ -21,13 +21,17 @@ constexpr const char* requestNames[] = {
     "PenUp",          "FieldGet", "FieldPut",    "TaggingPause", "TaggingTimeout",
     "TaggingDone",    "RecoDone", "CheckingDone"};
 
-std::string prefix(Sequencer::SequencerState state) {
-    return std::string("Sequencer(") + stateNames[state] + ") :";
+/// A log record that begins with the state.
+InkDebug record(Sequencer::SequencerState state) {
+    InkDebug log(nivu::Log::InputMethods);
+    log.nospace() << "Sequencer(" << stateNames[state] << ") :";
+    log.space();
+    return log;
 }
 
 void logRequest(Sequencer::SequencerState state, const UpdateRequest& request) {
-    InkDebug log(nivu::Log::InputMethods);
-    log << prefix(state) << requestNames[request.type];
+    InkDebug log = record(state);
+    log << requestNames[request.type];
     if (request.type == UpdateRequest::FieldPut)
         log << ":" << request.field;
 }
@@ -51,7 +55,7 @@ Sequencer::Sequencer(SequencerListener* listener) : listener(listener) {}
 void Sequencer::init() {
     if (!listener)
         return nivu::reportAssertion("src/im/sequencer", 42);
-    InkDebug(nivu::Log::InputMethods) << prefix(Stopped) << "init";
+    record(Stopped) << "init";
     listener->sequencerConfigured(this, InputMethod::Error::None, nivu::String());
 }
 
@@ -64,7 +68,7 @@ bool Sequencer::processRequest(UpdateRequest* request) {
         if (isExpected(request->type)) {
             apply(*request, outcome);
         } else {
-            InkDebug(nivu::Log::InputMethods) << prefix(data.state) << "Event ignored";
+            record(data.state) << "Event ignored";
             outcome.raised.add(Ignored);
         }
         outcome.now = data.state;
@@ -276,8 +280,7 @@ void Sequencer::taggingDone(const UpdateRequest& request, Outcome& outcome) {
     const bool isLast =
         !mustRecognize && arrived.isEmpty() && !data.penDown && request.retagDelayMs == 0;
     outcome.raised.add(isLast ? IdleUpdate : Update);
-    InkDebug(nivu::Log::InputMethods)
-        << prefix(data.state) << (isLast ? "notify Idle Update" : "notify Update") << data.field;
+    record(data.state) << (isLast ? "notify Idle Update" : "notify Update") << data.field;
 
     if (mustRecognize) {
         outcome.raised.add(TagsDispatch);
@@ -312,8 +315,10 @@ void Sequencer::checkingDone(Outcome& outcome) {
 }
 
 void Sequencer::setState(SequencerState state, Outcome& outcome) {
-    InkDebug(nivu::Log::InputMethods) << std::string("Sequencer(") + stateNames[outcome.before] +
-                                             " -> " + stateNames[state] + ")";
+    if (nivu::Log::isActive(nivu::Log::InputMethods))
+        InkDebug(nivu::Log::InputMethods) << std::string("Sequencer(") +
+                                                 stateNames[outcome.before] + " -> " +
+                                                 stateNames[state] + ")";
     outcome.raised.add(StateChange);
     data.state = state;
 }
