@@ -22,7 +22,7 @@ constexpr double leastConfidence = 0.8;
 /// An eight that fills the unit square. It stands for a character of which there are no strokes.
 const InkItem& eightStroke() {
     static const InkItem eight = [] {
-        const nivu::Path path(std::vector<nivu::Point>{
+        const nivu::Path eightPoints(std::vector<nivu::Point>{
             {30.5062f, 2.55129f},  {25.5062f, 2.55129f},  {18.5062f, 3.59712f},
             {15.5062f, 3.59712f},  {7.50617f, 6.73462f},  {1.50617f, 10.918f},
             {0.506172f, 13.0096f}, {0.506172f, 16.1471f}, {6.50617f, 27.6513f},
@@ -34,7 +34,7 @@ const InkItem& eightStroke() {
             {46.5062f, 19.2846f},  {49.5062f, 10.918f},   {48.5062f, 6.73462f},
             {45.5062f, 3.59712f},  {35.5062f, 0.459619f}, {26.5062f, 0.459619f},
         });
-        return InkItem::createStroke(path).mapped(nivu::Transform(0.02f, 0.01f, 0, 0));
+        return InkItem::createStroke(eightPoints).mapped(nivu::Transform(0.02f, 0.01f, 0, 0));
     }();
     return eight;
 }

@@ -40,6 +40,17 @@ struct Source {
     void* user;
 };
 
+/// The entries that the stream has, however many it announces.
+nivu::List<int> loadAnalyzerIndex(Source& source) {
+    nivu::List<int> places;
+    int32_t count = 0, place = 0;
+    if (source.readNumber(count)) {
+        while (places.size() < count && source.readNumber(place))
+            places.append(place);
+    }
+    return places;
+}
+
 }  // namespace
 
 nivu::List<SearchResult> TRVSEIndexer::search(const InkField& field, const nivu::String& query) {
@@ -101,12 +112,7 @@ void TRVSEIndexer::loadIndex(ReadCallback read, void* user) {
     if (!mEngine)
         return;
     Source source = {read, user};
-    mAnalyzerIndex.clear();
-    int32_t count = 0, place = 0;
-    if (source.readNumber(count)) {
-        while (mAnalyzerIndex.size() < count && source.readNumber(place))
-            mAnalyzerIndex.append(place);
-    }
+    mAnalyzerIndex = loadAnalyzerIndex(source);
     mIndex = {handle(), kxLoadObject(handle(), Source::readSome, &source)};
     if (!mIndex)
         InkDebug(Log::Engines) << *this << "kxLoadObject" << mEngine->errorString();
