@@ -1,3 +1,4 @@
+// The tree of a calculation: what all kinds of node have in common.
 #pragma once
 
 #include <memory>

@@ -1,3 +1,4 @@
+// The first step of parsing: from symbols to tokens.
 #pragma once
 
 #include "solver/inputsymbol.h"

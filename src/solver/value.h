@@ -1,3 +1,4 @@
+// The solver's numbers: their arithmetic, their errors and their text.
 #pragma once
 
 #include <string>

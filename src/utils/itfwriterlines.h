@@ -1,3 +1,4 @@
+// Putting the lines of an ink test file together, and writing them out.
 #pragma once
 
 #include <concepts>

@@ -100,6 +100,20 @@ struct InkSearchThreads : support::SharedEngineTest {
     }
     bool works() { return find(field, "ink", {indexOf(field)}).size() == 2; }
 
+    /// Meanwhile the engine makes an object of that type only if `allow` says so.
+    void configureAsking(int32_t type, std::function<bool()> allow,
+                         const std::vector<std::string>& resources) {
+        auto& entryPoints = const_cast<engineapi::EntryPoints&>(*engineapi::entryPoints());
+        static const auto create = entryPoints.kxCreateObject;
+        static std::function<bool(int32_t)> makes;
+        makes = [=](int32_t asked) { return asked != type || allow(); };
+        entryPoints.kxCreateObject = [](_kxReference* engine, int32_t asked) {
+            return makes(asked) ? create(engine, asked) : nullptr;
+        };
+        search.setConfig(configWith(resources));
+        entryPoints.kxCreateObject = create;
+    }
+
     support::Writer writer;
     const Items blue = write("blue "), ink = write("ink\n"), more = write("more "),
                 ink2 = write("ink");
@@ -244,17 +258,17 @@ TEST_F(InkSearchThreads, ReportsEachConfigurationOnce) {
 
 TEST_F(InkSearchThreads, ReportsAnIndexerThatCannotBeMadeAndStillSearches) {
     const std::string index = indexOf(field);
-    auto& entryPoints = const_cast<engineapi::EntryPoints&>(*engineapi::entryPoints());
-    static const auto create = entryPoints.kxCreateObject;
-    entryPoints.kxCreateObject = [](_kxReference* engine, int32_t type) {
-        return type == engineapi::type::indexer ? nullptr : create(engine, type);
-    };
-    search.setConfig(configWith({english}));
-    entryPoints.kxCreateObject = create;
-
+    configureAsking(engineapi::type::indexer, [] { return false; }, {english});
     EXPECT_EQ(listener.outcomes, std::vector{Error::EngineNotInitialized});
     EXPECT_EQ(indexOf(field), "");
     EXPECT_EQ(find(field, "ink", {index}).size(), 2);
+}
+
+TEST_F(InkSearchThreads, ReportsAnAnalyzerThatCannotBeMadeAndDoesNothing) {
+    configureAsking(engineapi::type::analyzer, [] { return false; }, {"analyzer.res", english});
+    EXPECT_EQ(listener.outcomes, std::vector{Error::EngineNotInitialized});
+    search.search(field, "ink");
+    EXPECT_TRUE(listener.searches.empty());
 }
 
 TEST_F(InkSearchThreads, LetsNobodyReleaseAResourceBetweenLoadingAndAttaching) {
@@ -268,19 +282,13 @@ TEST_F(InkSearchThreads, LetsNobodyReleaseAResourceBetweenLoadingAndAttaching) {
             .get();
     };
     // The analyzer is made when its resource has been loaded.
-    static std::vector<bool> whenAnalyzerIsMade;
-    whenAnalyzerIsMade.clear();
-    auto& entryPoints = const_cast<engineapi::EntryPoints&>(*engineapi::entryPoints());
-    static const auto create = entryPoints.kxCreateObject;
-    entryPoints.kxCreateObject = [](_kxReference* engine, int32_t type) {
-        if (type == engineapi::type::analyzer)
-            whenAnalyzerIsMade.push_back(othersCanRelease());
-        return create(engine, type);
+    std::vector<bool> whenAnalyzerIsMade;
+    const auto note = [&] {
+        whenAnalyzerIsMade.push_back(othersCanRelease());
+        return true;
     };
     listener.whenConfigured = [] { EXPECT_TRUE(othersCanRelease()); };
-    search.setConfig(configWith({"analyzer.res", english}));
-    entryPoints.kxCreateObject = create;
-
+    configureAsking(engineapi::type::analyzer, note, {"analyzer.res", english});
     EXPECT_EQ(whenAnalyzerIsMade, std::vector{false});
     EXPECT_EQ(listener.outcomes, std::vector{Error::None});
 }

@@ -187,10 +187,13 @@ TEST(Solving, WritesBackATrueEquation) {
 
 TEST(Solving, WritesATinyValueAsZeroOnlyWhereTheEquationStaysTrue) {
     const Settings settings(4, true, Value::Degrees);
-    const char* cases[][2] = {
-        {"?×10^[20]=1", "1E-20*10^[20]=1"},   {"log?=-50", "log1E-50=-50"},
-        {"log0=-50", "log[0+1E-50]=-50"},     {"1÷(0-?)=10^[20]", "1/(0-[-1E-20])=10^[20]"},
-        {"?^[0.1]=0.01", "1E-20^[0.1]=0.01"}, {"0.00000000000000000002×?=2", "2E-20*1E+20=2"}};
+    const char* cases[][2] = {{"?×10^[20]=1", "1E-20*10^[20]=1"},
+                              {"10^[22]×|?|%=1", "10^[22]*|1E-20|%=1"},
+                              {"log?=-50", "log1E-50=-50"},
+                              {"log0=-50", "log[0+1E-50]=-50"},
+                              {"1÷(0-?)=10^[20]", "1/(0-[-1E-20])=10^[20]"},
+                              {"?^[0.1]=0.01", "1E-20^[0.1]=0.01"},
+                              {"0.00000000000000000002×?=2", "2E-20*1E+20=2"}};
     for (const auto& c : cases)
         EXPECT_EQ(answer(c[0], WriteModeRounded), c[1]);
 
@@ -234,6 +237,13 @@ TEST(Solving, EndsWithAnErrorWhereThereIsNoAnswer) {
                  {"?!=0.0000001", Overflow},
                  {"acos?=4", Overflow},
                  {"|?|=-3", Underflow},
+                 {"|?+1|=-3", Underflow},
+                 {"2^3^?=-4", InvalidInput},
+                 {"(-2)^3^?=4", InvalidInput},
+                 {"√_[?][8]=1", InvalidInput},
+                 {"10^[200]÷10^[-200]", Overflow},
+                 {"3000000000!", InvalidInput},
+                 {"sin_[2]1", InvalidInput},
                  {"√?=-3", InvalidInput},
                  {"?^2=-4", InvalidInput},
                  {"sin?=2", InvalidInput},

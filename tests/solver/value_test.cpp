@@ -43,6 +43,16 @@ TEST(Value, ReducesWhatIsWholeInSinglePrecision) {
     }
 }
 
+TEST(Value, ConvertsAnAngleOnlyFromTheOtherUnit) {
+    Value angle(90, 2, Value::Degrees, NoError);
+    angle.degreeToRadian();
+    angle.degreeToRadian();
+    EXPECT_DOUBLE_EQ(angle.toDouble(), pi / 4);
+    angle.radianToDegree();
+    angle.radianToDegree();
+    EXPECT_DOUBLE_EQ(angle.toDouble(), 45);
+}
+
 TEST(Value, KnowsNoOtherFunctionNames) {
     for (const char* name : {"Cos", "arcsinh", "lg", ""}) {
         Value value(1, NoError);

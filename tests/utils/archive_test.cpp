@@ -352,6 +352,12 @@ TEST(Archive, RefusesBytesThatAreCutAndLeavesTheTarget) {
     }
 }
 
+TEST(Archive, ReadsAListBehindWhatIsThere) {
+    nivu::List<nivu::String> list = {"a"};
+    archiveOver(archived(nivu::List<nivu::String>{"b", "c"})).transfer(list);
+    EXPECT_EQ(list, (nivu::List<nivu::String>{"a", "b", "c"}));
+}
+
 TEST(Archive, AsksNoListenerOnceItHasFailed) {
     Host host;
     InkItem item = support::straightStroke(2);
@@ -476,6 +482,9 @@ TEST(Archive, FailsOnFilesThatCannotBeUsedAndSaysWhyOnce) {
         EXPECT_NE(text.find(c.reason), std::string::npos) << text;
         EXPECT_EQ(text.find("Archive failed"), text.rfind("Archive failed")) << text;
     }
+    nivu::String tooLongToBuffer = nivu::String("a").repeated(100000);
+    Archive full(false, "/dev/full");
+    EXPECT_TRUE((full & tooLongToBuffer).failed());
 }
 
 TEST(Archive, TracesItsRecordsWithoutChangingThem) {

@@ -1,6 +1,7 @@
 #include "utils/itfwriter.h"
 
 #include <limits>
+#include <locale>
 
 #include "ink/inkdump.h"
 #include "support/inkbuilders.h"
@@ -239,6 +240,21 @@ TEST(ItfWriter, TellsWhatFailedAndStartsAfreshTheNextTime) {
     writer.write("/dev/full");
     EXPECT_EQ(writer.errorCode(), ItfWriter::CannotWriteFile);
     EXPECT_LT(writer.errorLine(), 100000);
+}
+
+TEST(ItfWriter, IsReadBackUnderALocaleWithADecimalComma) {
+    struct Comma : std::numpunct<char> {
+        char do_decimal_point() const override { return ','; }
+        char do_thousands_sep() const override { return '.'; }
+        std::string do_grouping() const override { return "\3"; }
+    };
+    InkField field;
+    field.setPendingStrokes({support::stroke({{1234.5f, 2}, {3, 4.5f}})});
+    const std::locale before = std::locale::global(std::locale(std::locale::classic(), new Comma));
+    const ItfReader reader = readBack(field);
+    std::locale::global(before);
+    ASSERT_EQ(reader.strokes().size(), 1);
+    EXPECT_EQ(reader.strokes()[0].boundingRect(), field.pendingStrokes()[0].boundingRect());
 }
 
 TEST(ItfWriter, RefusesANameOrPathThatWouldAddLines) {

@@ -34,7 +34,7 @@ public:
     /// What nobody wrote is tagged `Transient`, the last value `Active`, what fails `Error`. A
     /// calculation that is nested too deeply comes back as it is. `usesAngleUnit`, unless null, is
     /// set when the unit matters, and never cleared. `precision` counts decimals. Needs no
-    /// configuration; one calculation is solved at a time in the whole process.
+    /// configuration; callers on several threads take turns.
     InkField solve(const InkField& field, RoundingMode rounding, bool* usesAngleUnit, int precision,
                    const nivu::Char& decimalSeparator, AngleUnit angleUnit) const;
 };

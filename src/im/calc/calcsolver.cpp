@@ -1,6 +1,7 @@
 #include "im/calc/calcsolver.h"
 
 #include <algorithm>
+#include <mutex>
 
 #include "ink/inkdebug.h"
 #include "solver/parser.h"
@@ -10,6 +11,9 @@ namespace kx {
 namespace {
 
 using solver::Parser;
+
+/// Guards the parser's settings, which belong to the whole process, from parsing to layout.
+constinit std::mutex settingsMutex;
 
 void logSymbols(const solver::InputSequence& sequence) {
     if (!nivu::Log::isActive(nivu::Log::Setup))
@@ -47,6 +51,7 @@ InkField CalcSolver::solve(const InkField& field, bool* usesAngleUnit, int preci
     written.beautified(0, interpretedStringFunc, &walk);
     logSymbols(walk.sequence);
 
+    const std::lock_guard lock(settingsMutex);
     Parser::precisionValue = precision;
     Parser::currentUnit =
         angleUnit == CalcInputMethod::Degrees ? solver::Value::Degrees : solver::Value::Radians;

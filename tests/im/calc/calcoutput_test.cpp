@@ -124,6 +124,8 @@ TEST(CalcOutput, WritesEveryShapeAsWellFormedMathML) {
          "<munderover>" + rowA + rowB + rowC + "</munderover>"},
         {mathNode(Candidate::Overscript, {a, mathSymbol("-")}),
          "<mover>" + rowA + "<mrow><mo>&#x203E;<!--overline--></mo></mrow></mover>"},
+        {mathNode(Candidate::Overscript, {a, mathSymbol("∧")}),
+         "<mover>" + rowA + "<mrow><mo>&#x005E;<!--circumflexaccent--></mo></mrow></mover>"},
         {mathNode(Candidate::Presuperscript, {a, b}),
          "<mmultiscripts><mi>a</mi><!--baseexpression--><mprescripts></mprescripts><none>"
          "<!--presubscript--></none><mi>b</mi></mmultiscripts>"},

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <future>
 #include <random>
 
 #include "ink/beautification/formatter.h"
@@ -178,6 +179,18 @@ TEST(CalcSolver, TakesAnySettings) {
         EXPECT_EQ(symbolsUnder(InkTag::Active, solved(calculation("7÷2"), settings)), value);
     EXPECT_EQ(textOf(solved(calculation("cosπ"), {.unit = CalcInputMethod::AngleUnit(-4)})),
               "cosπ=-1");
+}
+
+TEST(CalcSolverThreads, KeepsTheSettingsOfTwoCallersApart) {
+    const InkField sine = calculation("sin30");
+    const auto solveOften = [&](const support::SolveSettings& settings, const char* text) {
+        for (int i = 0; i < 300; ++i)
+            ASSERT_EQ(textOf(solved(sine, settings)), text);
+    };
+    const auto other = std::async(std::launch::async, [&] {
+        solveOften({.precision = 4, .unit = CalcInputMethod::Radians}, "sin30=-0.9880…");
+    });
+    solveOften({}, "sin30=0.5");
 }
 
 TEST(CalcSolver, AnswersWhatIsNoCalculation) {

@@ -6,6 +6,7 @@
 #include "ink/beautification/formatter.h"
 #include "solver/valuefunctions.h"
 #include "support/calculation.h"
+#include "support/collectedlog.h"
 #include "support/livewriting.h"
 
 namespace {
@@ -210,6 +211,18 @@ TEST_F(LiveCalcThreads, EraseWhatALevelLineCrosses) {
         live.put({writer.strikeThrough(boxOf(symbol.c_str()))});
         EXPECT_EQ(answer(), "89");
     }
+}
+
+TEST_F(LiveCalcThreads, EraseNothingWithTheTipOfALongStroke) {
+    const int written = write("8+9").topLevelSegment().strokeCount();
+    const PenBox nine = boxOf("9");
+    const float run = nine.right - nine.left, fall = nine.height();
+    const support::CollectedLog log(nivu::Log::InputMethods);
+    live.put({writer.draw({nine.left, nine.top, nine.left + 3 * run, nine.top + 3 * fall})});
+    EXPECT_EQ(live.listener.count("erase"), 0);
+    EXPECT_EQ(calculator.field().topLevelSegment().strokeCount(), written + 1);
+    EXPECT_NE(log.text().find("Ignored StrikeThrough done on active characters"),
+              std::string::npos);
 }
 
 TEST_F(LiveCalcThreads, TakeNoGestureOnWhatIsStillBeingWritten) {
