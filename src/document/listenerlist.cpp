@@ -11,8 +11,10 @@ namespace nivu {
 namespace {
 
 struct ThreadState {
-    int callDepth = 0;       ///< how many listeners it is inside of
-    bool isWaiting = false;  ///< for the engine, or for a listener to return
+    int callDepth = 0;                             ///< how many listeners it is inside of
+    bool isWaiting = false;                        ///< for the engine, or for a listener to return
+    bool isTakingLock = false;                     ///< noted only inside a listener
+    ListenerListBase::Lock* newestLock = nullptr;  ///< no other thread looks at it
 };
 
 thread_local ThreadState thisThread;
@@ -63,6 +65,14 @@ private:
     const bool wasWaiting;
 };
 
+void noteTakingLock(bool isTaking) {
+    if (thisThread.callDepth == 0)
+        return;
+    const std::lock_guard lock(calls().mutex);
+    thisThread.isTakingLock = isTaking;
+    calls().changed.notify_all();
+}
+
 }  // namespace
 
 ListenerListBase::Waiting::Waiting() {
@@ -74,6 +84,24 @@ ListenerListBase::Waiting::Waiting() {
 ListenerListBase::Waiting::~Waiting() {
     const std::lock_guard lock(calls().mutex);
     thisThread.isWaiting = wasWaiting;
+}
+
+bool ListenerListBase::Lock::take() {
+    noteTakingLock(true);
+    const bool isTaken = lock();
+    noteTakingLock(false);
+    if (isTaken)
+        older = std::exchange(thisThread.newestLock, this);
+    return isTaken;
+}
+
+void ListenerListBase::Lock::release() {
+    Lock** link = &thisThread.newestLock;
+    while (*link && *link != this)
+        link = &(*link)->older;
+    if (*link)
+        *link = older;
+    unlock();
 }
 
 void ListenerListBase::add(void* listener, Order order) {
@@ -93,9 +121,26 @@ bool ListenerListBase::remove(void* listener) {
         const bool mayWaitForUs = thisThread.callDepth > 0 && call.thread->isWaiting;
         return call.list == this && call.listener == listener && !mayWaitForUs;
     };
-    calls().changed.wait(lock, [&] {
-        return std::none_of(calls().running.begin(), calls().running.end(), mustEnd);
-    });
+    const auto haveEnded = [&] { return std::ranges::none_of(calls().running, mustEnd); };
+    const auto mayNeedOurLocks = [&](const RunningCall& call) {
+        return mustEnd(call) && call.thread->isTakingLock && thisThread.newestLock;
+    };
+    calls().changed.wait(
+        lock, [&] { return haveEnded() || std::ranges::any_of(calls().running, mayNeedOurLocks); });
+    if (haveEnded())
+        return wasThere;
+
+    lock.unlock();
+    std::vector<Lock*> held;
+    while (Lock* const newest = thisThread.newestLock) {
+        held.insert(held.begin(), newest);
+        newest->release();
+    }
+    lock.lock();
+    calls().changed.wait(lock, haveEnded);
+    lock.unlock();
+    for (Lock* each : held)
+        each->take();
     return wasThere;
 }
 

@@ -21,6 +21,32 @@ public:
         bool wasWaiting;
     };
 
+    /// A lock that listeners may take too. A thread that holds such locks and removes a listener
+    /// that is waiting for one lets go of them until that listener has returned: else each would
+    /// wait for the other.
+    class Lock {
+    public:
+        Lock(const Lock&) = delete;
+        Lock& operator=(const Lock&) = delete;
+
+    protected:
+        Lock() = default;
+        ~Lock() = default;
+
+        /// False when it is refused.
+        bool take();
+        /// On the thread that took it.
+        void release();
+
+    private:
+        friend class ListenerListBase;
+
+        virtual bool lock() = 0;
+        virtual void unlock() = 0;
+
+        Lock* older = nullptr;  ///< of those that the thread holds
+    };
+
 protected:
     enum class Order { ofArrival, ofAddress };
 

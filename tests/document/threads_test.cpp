@@ -201,6 +201,32 @@ TEST_F(DocumentThreads, TheListenerOfASaveGetsThePageOnlyWhileItsHolderWaitsForI
     }
 }
 
+TEST_F(DocumentThreads, TheHolderOfAPageMayRemoveAListenerThatWaitsForIt) {
+    Document document = withPages("a");
+    const Page page = document.page(0);
+    DocumentNotes notes;
+    int turns = 0;  // guarded by the page's lock
+    notes.afterEach = [&] {
+        const PageMutex lock(page);
+        ++turns;
+    };
+    // On the engine's thread, and on one of the application.
+    const std::function<void()> causes[] = {[&] { document.save(true); },
+                                            [&] { document.addPage(); }};
+    for (const auto& cause : causes) {
+        std::jthread causing, next;
+        const PageMutex outer(page), inner(page);
+        turns = 0;
+        document.addListener(&notes);
+        causing = std::jthread(cause);
+        while (notes.take().empty())
+            std::this_thread::yield();
+        document.removeListener(&notes);
+        next = std::jthread(notes.afterEach);  // has to wait: the lock is held again
+        EXPECT_EQ(turns, 1);
+    }
+}
+
 TEST_F(DocumentThreads, AListenerMayListTheFolderWhileAListingWaitsForIt) {
     KBVToolkit toolkit;
     toolkit.setOriginDirectory(folder.string());

@@ -9,12 +9,22 @@ using namespace engineapi;
 
 PageMutex::PageMutex(const Page& page)
     : engine(EngineFactory::instance()->handle()),
-      enginePage(engine, pagePrivate(page) ? pagePrivate(page)->acquireEnginePage() : nullptr),
-      isLocked(enginePage && call<&PageAccessInterface::lock>(engine, enginePage.get())) {}
+      enginePage(engine, pagePrivate(page) ? pagePrivate(page)->acquireEnginePage() : nullptr) {
+    if (enginePage)
+        take();
+}
 
 PageMutex::~PageMutex() {
     if (isLocked)
-        call<&PageAccessInterface::unlock>(engine, enginePage.get());
+        release();
+}
+
+bool PageMutex::lock() {
+    return isLocked = call<&PageAccessInterface::lock>(engine, enginePage.get());
+}
+
+void PageMutex::unlock() {
+    call<&PageAccessInterface::unlock>(engine, enginePage.get());
 }
 
 }  // namespace nivu

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "document/listenerlist.h"
 #include "document/page/page.h"
 #include "hwr/enginecalls.h"
 
@@ -7,21 +8,25 @@ namespace nivu {
 
 /// Holds the lock of a page for a scope. There is one lock for all handles of the page; it lets its
 /// holder in again, and the listener of a save for which the holder is waiting. Saving does not
-/// need it. Its holder must not remove a listener that takes it: the removal waits for the call.
-class PageMutex : private PagePrivateAccessor {
+/// need it.
+///
+/// A holder who removes a listener that is waiting for a page gives the lock up until that listener
+/// has returned.
+class PageMutex final : private PagePrivateAccessor, private ListenerListBase::Lock {
 public:
     explicit PageMutex(const Page& page);
     ~PageMutex();
-    PageMutex(const PageMutex&) = delete;
-    PageMutex& operator=(const PageMutex&) = delete;
 
     /// False for a handle that is bound to no page.
     bool locked() const { return isLocked; }
 
 private:
+    bool lock() override;
+    void unlock() override;
+
     _kxReference* const engine;
     const engineapi::Object enginePage;
-    const bool isLocked;
+    bool isLocked = false;
 };
 
 }  // namespace nivu
