@@ -15,12 +15,6 @@ namespace {
 
 constexpr const char* logPrefix = "DocumentPrivate :";
 
-constexpr const char* widthKey = "documentWidth";
-constexpr const char* heightKey = "documentHeight";
-constexpr const char* creationDateKey = "documentCreationDate";
-constexpr const char* modificationDateKey = "documentModificationDate";
-constexpr const char* readDateKey = "documentReadDate";
-
 bool isSameFile(const String& a, const String& b) {
     std::error_code unknown;
     return a == b || std::filesystem::equivalent(a.string(), b.string(), unknown);
@@ -36,7 +30,12 @@ struct DocumentPrivate::Command {
     SharedPtr<std::atomic<bool>> succeeded;
 };
 
-DocumentPrivate::DocumentPrivate(const String& path) : path(path), use(path) {
+DocumentPrivate::DocumentPrivate(const String& path)
+    : SizeAndDates({"documentWidth", "documentHeight", "documentCreationDate",
+                    "documentModificationDate", "documentReadDate"},
+                   Getters::Remember),
+      path(path),
+      use(path) {
     DocumentProxy::forgetFailure(path);
     if (DocumentProxy::documentIsNew(path))
         writeDefaults();
@@ -48,16 +47,16 @@ void DocumentPrivate::writeDefaults() {
     const Object metadata(engine, acquireEngineMetadata());
     static std::mutex firstHandleMutex;
     const std::lock_guard lock(firstHandleMutex);
-    const String key = creationDateKey;
+    const String key = keys[CreationDate];
     const _kxString name = argument(key);
     if (Object(engine, call<&JsonInterface::member>(engine, metadata.get(), nullptr, &name)))
         return;
     const double now = jf_time_get_wall_time();
-    Json::appendNumber(engine, metadata.get(), widthKey, Document::DefaultWidth);
-    Json::appendNumber(engine, metadata.get(), heightKey, Document::DefaultHeight);
-    Json::appendNumber(engine, metadata.get(), creationDateKey, now);
-    Json::appendNumber(engine, metadata.get(), modificationDateKey, now);
-    Json::appendNumber(engine, metadata.get(), readDateKey, 0);
+    Json::appendNumber(engine, metadata.get(), keys[Width], Document::DefaultWidth);
+    Json::appendNumber(engine, metadata.get(), keys[Height], Document::DefaultHeight);
+    Json::appendNumber(engine, metadata.get(), keys[CreationDate], now);
+    Json::appendNumber(engine, metadata.get(), keys[ModificationDate], now);
+    Json::appendNumber(engine, metadata.get(), keys[ReadDate], 0);
 }
 
 Reference DocumentPrivate::acquireEngineDocument() const {
@@ -86,36 +85,10 @@ void DocumentPrivate::updateInfos() const {
     countPages();
     if (!hasMetadata())
         return;
-    infos.width = static_cast<float>(numberForKey(widthKey, Document::DefaultWidth));
-    infos.height = static_cast<float>(numberForKey(heightKey, Document::DefaultHeight));
-    infos.creationDate = numberForKey(creationDateKey);
-    infos.modificationDate = numberForKey(modificationDateKey);
-    infos.readDate = numberForKey(readDateKey);
-}
-
-bool DocumentPrivate::setWidth(float width) {
-    infos.width = width;
-    return setMetadataValueForKey(Metadata(width), widthKey);
-}
-
-bool DocumentPrivate::setHeight(float height) {
-    infos.height = height;
-    return setMetadataValueForKey(Metadata(height), heightKey);
-}
-
-bool DocumentPrivate::setCreationDate(double date) {
-    infos.creationDate = date;
-    return setMetadataValueForKey(Metadata(date), creationDateKey);
-}
-
-bool DocumentPrivate::setModificationDate(double date) {
-    infos.modificationDate = date;
-    return setMetadataValueForKey(Metadata(date), modificationDateKey);
-}
-
-bool DocumentPrivate::setReadDate(double date) {
-    infos.readDate = date;
-    return setMetadataValueForKey(Metadata(date), readDateKey);
+    read(Width, Document::DefaultWidth);
+    read(Height, Document::DefaultHeight);
+    for (const Number date : {CreationDate, ModificationDate, ReadDate})
+        read(date);
 }
 
 bool DocumentPrivate::hasMetadata() const {

@@ -6,14 +6,13 @@
 #include "document/documentlistener.h"
 #include "document/documentproxy.h"
 #include "document/listenerlist.h"
-#include "document/metadataholder.h"
+#include "document/sizeanddates.h"
 
 namespace nivu {
 
 /// What the copies of a `Document` share. It holds no engine object: each operation asks the
 /// registry for the document of its path. Always owned by a shared pointer.
-class DocumentPrivate : public MetadataHolder,
-                        public std::enable_shared_from_this<DocumentPrivate> {
+class DocumentPrivate : public SizeAndDates, public std::enable_shared_from_this<DocumentPrivate> {
 public:
     explicit DocumentPrivate(const String& path);
 
@@ -28,17 +27,6 @@ public:
     bool isNew() const { return infos.isNew; }
     /// Reads what the getters give from the engine again.
     void updateInfos() const;
-
-    bool setWidth(float width);
-    float width() const { return infos.width; }
-    bool setHeight(float height);
-    float height() const { return infos.height; }
-    bool setCreationDate(double date);
-    double creationDate() const { return infos.creationDate; }
-    bool setModificationDate(double date);
-    double modificationDate() const { return infos.modificationDate; }
-    bool setReadDate(double date);
-    double readDate() const { return infos.readDate; }
     bool hasMetadata() const;
 
     int numberOfPages() const { return infos.pageCount; }
@@ -83,8 +71,6 @@ private:
     struct Infos {
         std::atomic<bool> isNew = false;
         std::atomic<int> pageCount = 0;
-        std::atomic<float> width = 0, height = 0;
-        std::atomic<double> creationDate = 0, modificationDate = 0, readDate = 0;
     };
 
     const String path;

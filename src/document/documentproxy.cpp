@@ -187,13 +187,13 @@ void DocumentProxy::flush() {
 
 void DocumentProxy::documentCompletionCallback(Reference, _kxDocumentAsyncCommand command,
                                                bool success, _kxDocumentAsyncCommandResult result,
-                                               void* user) {
+                                               void* userParam) {
     Log(Log::Setup) << logPrefix << "documentCompletionCallback (" << success << ")";
-    if (!user) {
+    if (!userParam) {
         Log(Log::Setup) << logPrefix << "callback with null user param";
         return;
     }
-    const auto entry = Receiver<DocumentProxy>::find(user);
+    const auto entry = Receiver<DocumentProxy>::find(userParam);
     if (!entry)
         return;
     if (command != _kxDocumentAsyncCommand::metadata) {

@@ -138,6 +138,41 @@ TEST_F(Pages, ADeletionAndItsUndoReachTheListenersOfEveryHandle) {
     EXPECT_EQ(notes.take(), Texts{stroke}) << "read in chunks";
 }
 
+TEST_F(Pages, EachOutcomeOfTheEngineReachesItsOwnCallback) {
+    static _kxDocumentAsyncCommand reported;
+    support::EngineHook hook;
+    hook.operations<PageInterface>(probe.engine).save = [](Reference engine, Reference,
+                                                           kxCompletionCallback* done, void* user) {
+        done(engine, reported, true, nullptr, user);
+        return true;
+    };
+    page.addListener(&notes);
+    const struct {
+        _kxDocumentAsyncCommand command;
+        Texts heard;
+        bool setsDate;
+    } cases[] = {{_kxDocumentAsyncCommand::saveAs, {"savedAs 1"}, true},
+                 {_kxDocumentAsyncCommand::discardChanges, {"discarded 1"}, false},
+                 {_kxDocumentAsyncCommand::close, {}, false}};
+    for (const auto& c : cases) {
+        reported = c.command;
+        page.setModificationDate(1);
+        page.save();
+        EXPECT_EQ(notes.take(), c.heard);
+        EXPECT_EQ(page.modificationDate() > 1, c.setsDate);
+    }
+}
+
+TEST_F(Pages, AListenerThatAnotherHasJustRemovedIsNotCalled) {
+    PageNotes other;
+    notes.afterEach = [&] { page.removeListener(&other); };
+    other.afterEach = [&] { page.removeListener(&notes); };
+    page.addListener(&notes);
+    page.addListener(&other);
+    page.setBackgroundColor(Color::Red);
+    EXPECT_EQ(notes.take().size() + other.take().size(), 1u);
+}
+
 TEST_F(Pages, ChangeSetsAreSilentAndTagUpdatesOnlyHeardUntilInkIsAdded) {
     page.addListener(&notes);
     EXPECT_TRUE(probe.setLabel(probe.addTag("ItemID"), "A"));

@@ -12,19 +12,16 @@ namespace {
 
 constexpr const char* logPrefix = "PagePrivate :";
 
-constexpr const char* widthKey = "pageWidth";
-constexpr const char* heightKey = "pageHeight";
-constexpr const char* creationDateKey = "pageCreationDate";
-constexpr const char* modificationDateKey = "pageModificationDate";
-constexpr const char* readDateKey = "pageReadDate";
-
 Reference acquire(Reference engine, const Object& object) {
     return object ? kxAcquireObject(engine, object.get()) : nullptr;
 }
 
 }  // namespace
 
-PagePrivate::PagePrivate() {
+PagePrivate::PagePrivate()
+    : SizeAndDates(
+          {"pageWidth", "pageHeight", "pageCreationDate", "pageModificationDate", "pageReadDate"},
+          Getters::Ask) {
     Log(Log::Setup) << logPrefix << "constructor :" << this;
     if (engine)
         logEngineObjects(logPrefix);
@@ -115,50 +112,6 @@ void PagePrivate::removeListener(IPageListener* listener) {
         Log(Log::Setup)
             << logPrefix
             << "Could not unregister the specified listener object as it is not registered.";
-}
-
-// Size and dates
-
-bool PagePrivate::setWidth(float width) {
-    knownWidth = width;
-    return setMetadataValueForKey(Metadata(width), widthKey);
-}
-
-float PagePrivate::width() const {
-    return knownWidth = static_cast<float>(numberForKey(widthKey));
-}
-
-bool PagePrivate::setHeight(float height) {
-    knownHeight = height;
-    return setMetadataValueForKey(Metadata(height), heightKey);
-}
-
-float PagePrivate::height() const {
-    return knownHeight = static_cast<float>(numberForKey(heightKey));
-}
-
-bool PagePrivate::setCreationDate(double date) {
-    return setMetadataValueForKey(Metadata(date), creationDateKey);
-}
-
-double PagePrivate::creationDate() const {
-    return numberForKey(creationDateKey);
-}
-
-bool PagePrivate::setModificationDate(double date) {
-    return setMetadataValueForKey(Metadata(date), modificationDateKey);
-}
-
-double PagePrivate::modificationDate() const {
-    return numberForKey(modificationDateKey);
-}
-
-bool PagePrivate::setReadDate(double date) {
-    return setMetadataValueForKey(Metadata(date), readDateKey);
-}
-
-double PagePrivate::readDate() const {
-    return numberForKey(readDateKey);
 }
 
 // Strokes
@@ -259,7 +212,8 @@ void PagePrivate::modified(const _kxExtent& extent, const std::vector<long>& ids
 }
 
 void PagePrivate::tellAllModified() {
-    modified({0, 0, knownWidth, knownHeight}, {});
+    modified({0, 0, static_cast<float>(remembered(Width)), static_cast<float>(remembered(Height))},
+             {});
 }
 
 void PagePrivate::saveCallbackResult(bool success) {

@@ -1,14 +1,13 @@
 #pragma once
 
-#include <atomic>
 #include <mutex>
 #include <optional>
 
 #include "document/document.h"
 #include "document/documentproxy.h"
 #include "document/listenerlist.h"
-#include "document/metadataholder.h"
 #include "document/page/inklistener.h"
+#include "document/sizeanddates.h"
 
 namespace nivu {
 
@@ -17,7 +16,7 @@ namespace nivu {
 /// Every engine object that an operation gives is a reference that the caller releases; it is null
 /// on an unbound page.
 class PagePrivate : public InkListener,
-                    public MetadataHolder,
+                    public SizeAndDates,
                     private DocumentPrivateAccessor,
                     public std::enable_shared_from_this<PagePrivate> {
 public:
@@ -35,17 +34,6 @@ public:
 
     void addListener(IPageListener* listener);
     void removeListener(IPageListener* listener);
-
-    bool setWidth(float width);
-    float width() const;
-    bool setHeight(float height);
-    float height() const;
-    bool setCreationDate(double date);
-    double creationDate() const;
-    bool setModificationDate(double date);
-    double modificationDate() const;
-    bool setReadDate(double date);
-    double readDate() const;
 
     int strokeCount() const;
     _kxReference* strokeAt(int index) const;
@@ -112,8 +100,6 @@ private:
     mutable std::mutex deliveredMutex;  ///< guards the next line; held across no callback or wait
     engineapi::Object metadata, layout, content, ink, inkListenerObject;
 
-    /// As last read or written through this private part.
-    mutable std::atomic<float> knownWidth = 0, knownHeight = 0;
     ListenerList<IPageListener> listeners{ListenerList<IPageListener>::Order::ofAddress};
     Receiver<PagePrivate> receiver;
 };

@@ -1,5 +1,7 @@
 #pragma once
 
+// Typeset text as a storable.
+
 #include "document/storable/inkstorable.h"
 
 namespace nivu {

@@ -1,5 +1,7 @@
 #pragma once
 
+// Pen ink as a storable.
+
 #include <memory>
 
 #include "document/storable/inkstorable.h"
