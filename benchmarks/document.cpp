@@ -4,6 +4,8 @@
 #include <malloc.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <filesystem>
 
@@ -59,20 +61,27 @@ void documentAddAll(benchmark::State& state) {
     state.SetLabel("target: under 500 ms");
 }
 
+/// The mean says little: it holds the rare call in which a table doubles, and the page faults of
+/// whichever run is the first to need new memory.
 void documentAddOne(benchmark::State& state) {
     const Desk desk;
     PageProbe probe(desk.document.page(0));
     fill(probe, static_cast<int>(state.range(0)));
     const Stroke stroke = support::straightStroke({0, 0}, {9, 9}, pointsPerStroke);
     Object(probe.engine, probe.part().strokeAt(0));  // the first one indexes the page
+    std::vector<std::chrono::duration<double, std::micro>> times;
     for (auto _ : state) {
+        const auto start = std::chrono::steady_clock::now();
         const long id = probe.write(stroke);
         const Object item(probe.engine, probe.part().strokeAt(probe.page.strokeCount() - 1));
         expect(state,
                IInkStorablePrivate::inkItemID(probe.engine, probe.ink.get(), item.get()) == id,
                "another id");
+        times.push_back(std::chrono::steady_clock::now() - start);
     }
-    state.SetLabel("target: the same on an empty and a full page");
+    std::ranges::sort(times);
+    state.counters["medianUs"] = times.empty() ? 0 : times[times.size() / 2].count();
+    state.SetLabel("target: the same median on an empty and a full page");
 }
 
 void documentSave(benchmark::State& state) {
