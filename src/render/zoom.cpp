@@ -48,8 +48,10 @@ struct View {
         return hasPageSize() ? glm::vec2(pageWidth, pageHeight) : glm::vec2(1, 1);
     }
     bool isUpright() const { return sides().x <= sides().y; }
+    /// The side of the frame that the page's longer one is fitted to.
+    float referenceExtent() const { return isUpright() ? frameHeight : frameWidth; }
     /// Pixels at zoom 1 for a page unit.
-    float fitScale() const { return (isUpright() ? frameHeight : frameWidth) / factor; }
+    float fitScale() const { return referenceExtent() / factor; }
     /// Half of what the page leaves free of its square, in page units.
     glm::vec2 centring() const {
         return isUpright() ? glm::vec2(factor * (1 - sides().x / sides().y) / 2, 0)
@@ -85,6 +87,10 @@ public:
     void updateInfos() {
         view.pageWidth = page ? page->width() : 0;
         view.pageHeight = page ? page->height() : 0;
+        updateViewFit();
+    }
+
+    void updateViewFit() {
         view.viewFit = scaling(view.fitScale(), view.fitScale()) *
                        translation(view.centring().x, view.centring().y);
         news.push_back([fit = view.viewFit, width = view.pageWidth,
@@ -121,7 +127,11 @@ public:
 
         const float tallness = view.sides().y * view.frameWidth;
         const float wideness = view.sides().x * view.frameHeight;
-        setZoom(toHeight ? wideness / tallness : tallness / wideness);
+        applyFit(toHeight ? wideness / tallness : tallness / wideness);
+    }
+
+    void applyFit(float zoom) {
+        setZoom(zoom);
         setZoomMatrix(scaling(view.zoomScale(), view.zoomScale()));
         setContentOffset(0, 0);
     }
@@ -159,15 +169,15 @@ private:
     }
 
     void updateInverseTransform() {
-        const float half = view.factor / 2;
-        const glm::mat4 upwards = translation(half, half) * glm::inverse(view.viewFit) *
+        const float halfFactor = view.factor / 2;
+        const glm::mat4 upwards = translation(halfFactor, halfFactor) * glm::inverse(view.viewFit) *
                                   glm::inverse(view.zoom) * view.inverseProjection *
                                   view.inverseViewport;
         // Turning y over, in pixels around the frame's centre and on the page around its middle,
         // comes to a mere shift.
         const glm::vec4 centre =
             upwards * glm::vec4(view.frameWidth / 2, view.frameHeight / 2, 0, 1);
-        view.inverseTransform = translation(0, 2 * (half - centre.y)) * upwards;
+        view.inverseTransform = translation(0, 2 * (halfFactor - centre.y)) * upwards;
     }
 
     HeldPage& page;

@@ -189,6 +189,25 @@ TEST(InterpolatorSmoothers, PassThePointsOnWithoutAnInterpolator) {
     EXPECT_EQ(through(CatmullRomSmoother(), zigzag).xy, unchanged);
 }
 
+TEST(Pipeline, WithdrawnPointsAreAsIfNeverGiven) {
+    const auto afterCancel = [](IPipelineElement&& element, unsigned int count) {
+        Collector collector;
+        feed(element, zigzag);
+        element.cancel(count);
+        element.connectTo(&collector);
+        element.send();
+        return collector.xy;
+    };
+    const auto firstOf = [](int count) { return Points(zigzag.begin(), zigzag.begin() + count); };
+    EXPECT_EQ(afterCancel(Smoother(), 1), through(Smoother(), firstOf(4)).xy);
+    EXPECT_TRUE(afterCancel(Smoother(), 9).empty());
+    EXPECT_EQ(afterCancel(GraphicPath(), 3), (std::vector<float>{0, 0, 40, 60}));
+    EXPECT_EQ(afterCancel(GraphicPath(), 9).size(), 10u);
+    // It keeps one more.
+    EXPECT_EQ(afterCancel(PressureSimulator(), 4), (std::vector<float>{0, 0, 40, 60}));
+    EXPECT_EQ(afterCancel(PressureSimulator(), 9), (std::vector<float>{0, 0}));
+}
+
 TEST(Pipeline, EachSmoothingGivesItsOwnCurveAndATapADot) {
     std::vector<std::vector<Point>> curves;
     for (const Smoothing smoothing : allSmoothings) {

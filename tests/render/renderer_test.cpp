@@ -204,6 +204,20 @@ TEST(RenderWorker, LeavesOutWhatTheEngineFailsToGive) {
     EXPECT_EQ(trace.takeUpTo(), "([])");
 }
 
+TEST(RendererThreads, ADelegateMayEndTheThreadThatCallsIt) {
+    support::SquarePage paper;
+    struct : Trace {
+        void beginModelDrawUpdate() override { renderer->endThread(); }
+        PageRenderer* renderer = nullptr;
+    } trace;
+    PageRenderer renderer(&paper.page);
+    trace.renderer = &renderer;
+    renderer.setRendererDelegate(&trace);
+    renderer.notifyCanInitalize();
+    renderer.notifyDrawRequest();
+    EXPECT_TRUE(trace.takeUpTo("release").ends_with(")release"));
+}
+
 TEST(RendererThreads, AnImpatientPersonLeavesNothingBehind) {
     (void)support::SquarePage();  // from the first document on, the engine's file system is kept
     Document::flushProxy();

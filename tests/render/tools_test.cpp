@@ -7,6 +7,8 @@
 #include "document/storable/primitives.h"
 #include "document/storable/stroke.h"
 #include "hwr/documentengine.h"
+#include "support/collectedlog.h"
+#include "support/enginehook.h"
 #include "support/page/drawingdesk.h"
 #include "support/page/svgdelegate.h"
 
@@ -244,6 +246,24 @@ TEST_F(Tools, ACommitIsOneStepAndWritingGoesOnAfterUndoAndClear) {
     EXPECT_EQ(drawnIds().back(), afterUndo);
 }
 
+TEST_F(Tools, ACommitGoesWithThePenAndLeavesNoPageWithoutUndo) {
+    support::SquarePage other;
+    Page sameAgain = desk.document.page(0);
+    desk.pen().startCommit();
+    for (Page* page : {&desk.page, &sameAgain, &other.page, &other.page}) {
+        desk.input->setPage(page);
+        writeAt(100);
+    }
+    desk.pen().endCommit();
+    for (Page* page : {&desk.page, &other.page}) {
+        EXPECT_EQ(page->strokeCount(), 2);
+        EXPECT_TRUE(page->undo());
+        EXPECT_EQ(page->strokeCount(), 0);
+    }
+    Pen(&other.page, nullptr).startCommit();
+    EXPECT_TRUE(other.page.canRedo());
+}
+
 TEST_F(Tools, NothingButFiniteNumbersIsStoredAndTheNextStrokeWorks) {
     const struct {
         float width;
@@ -312,6 +332,50 @@ TEST_F(Tools, WithoutAPageNothingIsStoredOrSelected) {
     desk.input->setPage(&desk.page);
     writeAt(200);
     EXPECT_EQ(drawnIds().size(), 2);
+}
+
+TEST(Pen, AStrokeThatTheEngineRefusesIsReportedAndTheNextIsDrawn) {
+    using namespace engineapi;
+    using support::EngineHook;
+    static const Reference engine = EngineFactory::instance()->handle();
+    const struct {
+        void (*refuse)(EngineHook&);
+        const char* logged;
+    } cases[] = {
+        {[](EngineHook& hook) {
+             hook.operations<StrokeBuilderInterface>(engine).addPoint = [](auto...) {
+                 return false;
+             };
+         },
+         "Failed to create"},
+        {[](EngineHook& hook) {
+             hook.operations<InkInterface>(engine).addTag = [](auto...) { return int64_t{-1}; };
+         },
+         "Failed to add empty tag for new Pen"},
+        {[](EngineHook& hook) {
+             hook.operations<LayerIteratorInterface>(engine).appendItem = nullptr;
+         },
+         "Failed to append item to layout"},
+        {[](EngineHook& hook) { hook.operations<InkInterface>(engine).addItem = nullptr; },
+         "AddStroke with precedent pen : failed"},
+    };
+    for (const auto& c : cases) {
+        support::SvgDelegate view;
+        support::DrawingDesk desk(nullptr);
+        desk.renderer().endThread();
+        {
+            const support::CollectedLog log(Log::Pens);
+            EngineHook hook;
+            c.refuse(hook);
+            EXPECT_EQ(desk.write(straightTrail({0, 0}, {50, 50})), -1) << c.logged;
+            EXPECT_NE(log.text().find(c.logged), std::string::npos) << log.text();
+        }
+        const long id = desk.write(straightTrail({0, 0}, {50, 50}));
+        PageRenderer renderer(&desk.page);
+        renderer.setRendererDelegate(&view);
+        renderer.notifyCanInitalize();
+        EXPECT_EQ(idsOf(view.redraw(renderer).items()), Ids{id}) << c.logged;
+    }
 }
 
 TEST(Hand, TellsItsHandleTheWholeWay) {

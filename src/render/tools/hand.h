@@ -1,5 +1,7 @@
 #pragma once
 
+// The tool that drags, and its modes.
+
 #include <cstdint>
 
 #include "render/tools/tool.h"

@@ -55,9 +55,14 @@ public:
         brush.setBrush(brushes.getBrushes().first());
     }
 
+    ~PenPrivate() override { tellHistory<&HistoryInterface::endChangeSet>(page, openCommits); }
+
     NIVUTool type() const override { return NIVUTool::Pen; }
 
     void setPage(Page* newPage) override {
+        // Opened before they are ended, so that they stay one step when it is the same page.
+        tellHistory<&HistoryInterface::startChangeSet>(HeldPage(newPage), openCommits);
+        tellHistory<&HistoryInterface::endChangeSet>(page, openCommits);
         ToolPrivate::setPage(newPage);
         penReady = false;
     }
@@ -73,10 +78,14 @@ public:
             addPoint({point.x(), point.y()});
     }
 
-    template <auto operation>
-    void tellHistory() {
-        if (const Object history = page.historyManager())
-            call<operation>(engine, history.get());
+    void startCommit() {
+        ++openCommits;
+        tellHistory<&HistoryInterface::startChangeSet>(page, 1);
+    }
+
+    void endCommit() {
+        openCommits = std::max(openCommits - 1, 0);
+        tellHistory<&HistoryInterface::endChangeSet>(page, 1);
     }
 
     bool storeStroke(long& itemID, const std::vector<long>& tags, const String& layer) {
@@ -112,6 +121,13 @@ public:
 
 private:
     void brushWasSet() override { penReady = false; }
+
+    template <auto operation>
+    void tellHistory(const HeldPage& owner, int times) const {
+        for (int i = 0; i < times; ++i)
+            if (const Object history = owner.historyManager())
+                call<operation>(engine, history.get());
+    }
 
     bool addCurrentStroke(Reference item, long& itemID, const std::vector<long>& tags,
                           const String& layer) {
@@ -201,6 +217,7 @@ private:
         return call<&InkInterface::addTag>(engine, ink.get(), nullptr, &text, nullptr, nullptr);
     }
 
+    int openCommits = 0;
     int64_t penTagID = noTag;
     bool penReady = false;  ///< the "pen" tag was made for this brush and page
 };
@@ -233,11 +250,11 @@ void Pen::setCurrentBrush(const Brush& brush) {
 }
 
 void Pen::startCommit() {
-    as<PenPrivate>().tellHistory<&HistoryInterface::startChangeSet>();
+    as<PenPrivate>().startCommit();
 }
 
 void Pen::endCommit() {
-    as<PenPrivate>().tellHistory<&HistoryInterface::endChangeSet>();
+    as<PenPrivate>().endCommit();
 }
 
 void Pen::takeStroke(const Path& points) {

@@ -26,7 +26,8 @@ public:
     void setCurrentBrush(int index);
     void setCurrentBrush(const Brush& brush);
 
-    /// What changes on the page between these two is one step of its history.
+    /// What changes on the page between these two is one step of its history. A commit goes with
+    /// the pen to another page, and ends on the one that it leaves.
     void startCommit();
     void endCommit();
 

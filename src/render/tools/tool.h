@@ -1,5 +1,7 @@
 #pragma once
 
+// What pen, selector, eraser and hand have in common, and whom they tell.
+
 #include <cstdint>
 
 #include "brush/parameterizedbrush.h"
