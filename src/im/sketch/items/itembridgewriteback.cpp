@@ -180,9 +180,35 @@ std::vector<Station> stationsOf(const LineWalk& walk, const nivu::List<Constrain
     return stations;
 }
 
-/// The line between two stations that cut.
-LineData lineBetween(const LineWalk& walk, const std::vector<Station>& stations, size_t from,
-                     size_t to) {
+/// A line to be written: between two stations that cut, in place of one drawn piece.
+struct Stretch {
+    size_t from, to;
+    int source;
+};
+
+/// Each stands for the last drawn piece in it. But where two would share a piece whose neighbour is
+/// left over, the line was only cut anew: that neighbour lives on, with its label and its data.
+std::vector<Stretch> stretchesOf(const std::vector<Station>& stations, int pieceCount) {
+    std::vector<Stretch> stretches;
+    for (size_t from = 0, to = 1; to < stations.size(); ++to) {
+        if (stations[to].cuts)
+            stretches.push_back({std::exchange(from, to), to, stations[to - 1].stop.piece});
+    }
+    for (size_t i = 0; i + 1 < stretches.size(); ++i) {
+        int &first = stretches[i].source, &second = stretches[i + 1].source;
+        const int before = i > 0 ? stretches[i - 1].source : -1;
+        const int after = i + 2 < stretches.size() ? stretches[i + 2].source : pieceCount;
+        if (first == second && before < first - 1)
+            --first;
+        else if (first == second && second + 1 < after)
+            ++second;
+    }
+    return stretches;
+}
+
+LineData lineOf(const LineWalk& walk, const std::vector<Station>& stations,
+                const Stretch& stretch) {
+    const auto [from, to, source] = stretch;
     LineData line;
     line.setP1(stations[from].stop.at);
     line.setP2(stations[to].stop.at);
@@ -191,7 +217,6 @@ LineData lineBetween(const LineWalk& walk, const std::vector<Station>& stations,
         line.setP2ArrowHead(line.p2HasArrowHead() || stations[i + 1].stop.headBefore);
     }
     // Also the pieces that have shrunk to nothing at its end.
-    const int source = stations[to - 1].stop.piece;
     const int firstPiece = from == 0 ? 0 : stations[from].stop.piece;
     const int lastPiece = stations[to].stop.piece - (to + 1 == stations.size() ? 0 : 1);
     std::vector<Record> joined;
@@ -209,15 +234,12 @@ Ink writeLine(const ItemBridge& bridge, const nivu::List<Constraint>& constraint
     const std::vector<Station> stations = stationsOf(*walk, constraints);
     Ink ink;
     std::set<InkItem> usedSources;
-    for (size_t from = 0, to = 1; to < stations.size(); ++to) {
-        if (!stations[to].cuts)
-            continue;
-        const InkItem& source = walk->pieces[stations[to - 1].stop.piece].item;
-        const LineData line = lineBetween(*walk, stations, from, to);
+    for (const Stretch& stretch : stretchesOf(stations, static_cast<int>(walk->pieces.size()))) {
+        const InkItem& source = walk->pieces[stretch.source].item;
+        const LineData line = lineOf(*walk, stations, stretch);
         ink.append(
             inPlaceOf(source, InkItem::createLine(line.shared(), source.timeStamp()),
                       usedSources.insert(source).second ? UserParams::Same : UserParams::Derived));
-        from = to;
     }
     return ink;
 }
