@@ -100,7 +100,7 @@ TEST(Component, AWaitingStrokeStaysOnItsPageAndTheDrawingComesAlong) {
     }
     EXPECT_EQ(desk.listener.takeCalls(), Calls{"deselected " + std::to_string(side) + " 0"});
     EXPECT_GE(desk.page.strokeCount(), 4);
-    setLabel(desk, side, "wrong");
+    EXPECT_FALSE(desk.component.setItemInfo(side, {"wrong", false}));
     desk.component.setPage(&other.page);
     EXPECT_EQ(other.page.strokeCount(), inkOfOther);
 

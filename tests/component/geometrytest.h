@@ -69,7 +69,7 @@ inline bool setLength(GeometryDesk& desk, long id, float value) {
 }
 
 inline void setLabel(GeometryDesk& desk, long id, const char* label, bool displayValue = false) {
-    desk.component.setItemInfo(id, {label, displayValue});
+    EXPECT_TRUE(desk.component.setItemInfo(id, {label, displayValue}));
     desk.settle();
 }
 

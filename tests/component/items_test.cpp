@@ -75,7 +75,7 @@ TEST(Items, OnlyTheIdOfAnItemNamesOne) {
         EXPECT_FALSE(desk.component.select(id) || desk.component.getItemInfo(id).valid() ||
                      desk.component.getItemLength(id).valid() || setLength(desk, id, 100))
             << id;
-        setLabel(desk, id, "none");
+        EXPECT_FALSE(desk.component.setItemInfo(id, {"none", false})) << id;
     }
     EXPECT_TRUE(desk.component.isSelected(side));
     EXPECT_EQ(desk.state(), before);
@@ -94,10 +94,57 @@ TEST(Items, WhatTakesNoSuchValueChangesNothing) {
                                             {circle, 100}};
     for (const auto& [id, value] : cases)
         EXPECT_FALSE(setLength(desk, id, value)) << id << " " << value;
+    EXPECT_FALSE(desk.component.setItemInfo(angle, {"no mark takes a label", false}));
     desk.component.disableExplicitDetection(GeometryComponent::LengthValue |
                                             GeometryComponent::AngleValue);
     EXPECT_FALSE(setLength(desk, line, 100) || setLength(desk, angle, 50));
     EXPECT_EQ(desk.state(), before);
+}
+
+TEST(Items, AValueThatTheDrawingCannotTakeChangesNothing) {
+    GeometryDesk desk;
+    drawTriangle(desk);
+    ASSERT_TRUE(setLength(desk, desk.lineAt(onAB).id, 420));
+    markAngle(desk, a, b, c);
+    const support::Bytes before = desk.state();
+    EXPECT_FALSE(setLength(desk, desk.marks(GeometryComponent::AngleEquality).at(0).id, 180));
+    EXPECT_EQ(desk.state(), before);
+
+    // The side would run past its corner.
+    desk.component.clearPage();
+    desk.draw(desk.pen.circle({400, 400}, 200));
+    desk.draw(desk.pen.polygon({{200, 400}, {541, 259}, {500, 573}}));
+    const std::string inscribed = describe(desk);
+    EXPECT_FALSE(setLength(desk, desk.lineAt({350, 486}).id, 550));
+    EXPECT_EQ(describe(desk), inscribed);
+}
+
+TEST(Items, AFreeLineAndAnOpenCornerTakeTheExtremeValues) {
+    GeometryDesk desk;
+    desk.draw(farLine(desk));
+    const long line = desk.items(DrawnItem::Line).at(0).id;
+    EXPECT_TRUE(setLength(desk, line, 1280) && setLength(desk, line, 0.11f));
+    desk.component.clearPage();
+    desk.draw(desk.pen.through({b, a, c}));
+    markAngle(desk, a, b, c);
+    EXPECT_TRUE(setLength(desk, desk.marks(GeometryComponent::AngleEquality).at(0).id, 180));
+    EXPECT_EQ(desk.summary(), "1 lines");
+}
+
+TEST(Items, ThePiecesOfALineKeepTheirLabelsWhenItIsCutAnew) {
+    // A piece this short fuses with its neighbour in every beautification, and is cut off again.
+    for (const Point shortened : {Point(170, 500), Point(450, 500)}) {
+        GeometryDesk desk;
+        desk.draw(desk.pen.through({a, b}));
+        desk.draw(desk.pen.through({{250, 500}, {330, 300}}));
+        const long left = desk.lineAt({170, 500}).id, right = desk.lineAt({450, 500}).id;
+        setLabel(desk, left, "left");
+        setLabel(desk, right, "right");
+        ASSERT_TRUE(setLength(desk, desk.lineAt(shortened).id, 10));
+        desk.draw(farLine(desk));
+        EXPECT_EQ(desk.component.getItemInfo(left).getLabel(), "left") << shortened;
+        EXPECT_EQ(desk.component.getItemInfo(right).getLabel(), "right") << shortened;
+    }
 }
 
 TEST(Items, ALengthKeepsTheStrokesThatWait) {

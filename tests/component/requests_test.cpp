@@ -156,7 +156,7 @@ const Request requests[] = {
     {"ValueOfAValue",
      [](GeometryDesk& desk) {
          markAngleAtA(desk);
-         giveAngle(desk, GeometryComponent::AngleEquality, 70);
+         giveAngle(desk, GeometryComponent::AngleEquality, 130);
          giveAngle(desk, GeometryComponent::AngleValue, 60);
      },
      offSixty, "angle"},

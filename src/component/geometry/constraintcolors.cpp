@@ -30,11 +30,8 @@ float directionOf(float slope) {
 }  // namespace
 
 void ConstraintColors::beginWrite() {
-    for (Entries* entries : {&mLengthColors, &mSlopeColors, &mAngleColors}) {
-        std::erase_if(*entries, [](const Entry& entry) { return !entry.wasMet; });
-        for (Entry& entry : *entries)
-            entry.wasMet = false;
-    }
+    for (Entries* entries : {&mLengthColors, &mSlopeColors, &mAngleColors})
+        updateMap(*entries);
 }
 
 nivu::ParameterizedBrush ConstraintColors::computeConstraintBrush(
@@ -67,6 +64,12 @@ nivu::ParameterizedBrush ConstraintColors::computeConstraintBrush(
         default:
             return parameters.value(GeometryKeys::ConstraintBrush);
     }
+}
+
+void ConstraintColors::updateMap(Entries& entries) {
+    std::erase_if(entries, [](const Entry& entry) { return !entry.wasMet; });
+    for (Entry& entry : entries)
+        entry.wasMet = false;
 }
 
 nivu::Color ConstraintColors::getOrAddValue(Entries& entries, float measure, bool partial,

@@ -26,6 +26,7 @@ private:
     };
     using Entries = std::vector<Entry>;
 
+    static void updateMap(Entries& entries);
     nivu::Color getOrAddValue(Entries& entries, float measure, bool partial, float tolerance,
                               const GeometryParameters& parameters);
     nivu::Color newColor(const Entries& entries, const nivu::List<nivu::Color>& colors);

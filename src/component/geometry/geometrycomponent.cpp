@@ -236,8 +236,7 @@ ItemLength GeometryComponent::getItemLength(long itemID) {
 }
 
 bool GeometryComponent::setItemInfo(long itemID, const ItemInfo& info) {
-    getPriv()->setItemInfo(itemID, info.getLabel(), info.getDisplayValue());
-    return true;
+    return getPriv()->setItemInfo(itemID, info.getLabel(), info.getDisplayValue());
 }
 
 ItemInfo GeometryComponent::getItemInfo(long itemID) {

@@ -129,12 +129,13 @@ public:
     /// The listener does not hear of it.
     bool selectAll();
 
-    /// Asks for the length of a line, or for the degrees of an angle mark. True when the drawing
-    /// was beautified with that request; the page follows with an `update`.
+    /// Asks for the length of a line, or for the degrees of an angle mark. True when the item has
+    /// that measure now; the page follows with an `update`. A value that the beautifier can't give
+    /// it changes nothing.
     bool setItemLength(long itemID, const ItemLength& length);
     ItemLength getItemLength(long itemID);
     /// Of a dot, line or arc, or of what a stroke becomes, which then settles at once. The page
-    /// follows with an `update`. Always true.
+    /// follows with an `update`. False when the id names none of these.
     bool setItemInfo(long itemID, const ItemInfo& info);
     ItemInfo getItemInfo(long itemID);
     /// A box of that size beside the item's middle, away from ink; at (0, 0) for no item.

@@ -81,7 +81,7 @@ public:
 
     bool setItemLength(long itemID, float value);
     ItemLength getItemLength(long itemID);
-    void setItemInfo(long itemID, const nivu::String& label, bool displayValue);
+    bool setItemInfo(long itemID, const nivu::String& label, bool displayValue);
     ItemInfo getItemInfo(long itemID);
     nivu::Rect getRectForInfoDisplay(long itemID, float width, float height);
 

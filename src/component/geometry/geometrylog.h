@@ -1,5 +1,7 @@
 #pragma once
 
+// The log lines of the geometry component's driver.
+
 #include "core/portable.h"
 #include "render/renderlog.h"
 

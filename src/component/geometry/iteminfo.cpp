@@ -80,7 +80,7 @@ std::size_t bestSpot(const std::array<bool, spotCount>& isTaken) {
 
 }  // namespace
 
-void GeometryComponentPrivate::setItemInfo(long itemID, const nivu::String& label,
+bool GeometryComponentPrivate::setItemInfo(long itemID, const nivu::String& label,
                                            bool displayValue) {
     // Only primitives carry information, and the first that a stroke becomes takes over its id.
     const auto isStroke = [&](nivu::Page& page) {
@@ -90,9 +90,9 @@ void GeometryComponentPrivate::setItemInfo(long itemID, const nivu::String& labe
     if (withPage(isStroke))
         mSketch.settle();
     if (!itemToEdit(itemID))
-        return;
+        return false;
     kx::ItemInfoContext context = {label, itemID, displayValue};
-    editField([&](kx::InkField field) -> std::optional<kx::InkField> {
+    return editField([&](kx::InkField field) -> std::optional<kx::InkField> {
         const auto isMeant = [&](const kx::Segment& primitive) {
             return itemWithID(primitive, itemID).has_value();
         };

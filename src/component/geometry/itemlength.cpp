@@ -23,12 +23,23 @@ using nivu::geom::PI;
 constexpr const char* unitLabel = "mm";
 constexpr float leastValue = 0.1f;  ///< itself too small
 constexpr float mostDegrees = 180;
+/// Of the drawing's diagonal: the beautifier makes no line shorter, and takes a length for met
+/// when it is that near.
+constexpr float lengthMargin = 1.0f / 1280;
 constexpr const char* outOfRange = "Value out of range";
+constexpr const char* cannotBeMet = "The drawing can not take this value";
 constexpr const char* takesNoValue = "You can not set length on this stroke type";
 
 bool refused(const char* reason) {
     driverLog.failure(reason);
     return false;
+}
+
+std::optional<InkField> ifMet(const InkField& solved, bool isMet) {
+    if (isMet)
+        return solved;
+    refused(cannotBeMet);
+    return std::nullopt;
 }
 
 ConstraintData requestFor(ConstraintData::AtomicType atomicType, ConstraintData::TangibleType type,
@@ -41,13 +52,20 @@ ConstraintData requestFor(ConstraintData::AtomicType atomicType, ConstraintData:
     return request;
 }
 
-InkField withRequest(const InkField& field, const ConstraintData& request,
-                     const kx::InkRange& ink) {
+/// A request that is replaced goes first: what follows from it could stand in the new one's way.
+InkField withRequest(const InkField& field, const ConstraintData& request, const kx::InkRange& ink,
+                     const ConstraintData* replaced = nullptr) {
     kx::Candidate constraint;
     constraint.setType(kx::Candidate::Constraint);
     constraint.setTypeParams(request.shared());
     kx::Candidate drawing = field.topLevelSegment().selectedCandidate();
-    drawing.append(kx::segmentWith(constraint, ink));
+    nivu::List<kx::Segment> parts;
+    for (const kx::Segment& part : drawing.segments()) {
+        if (!replaced || recordOf<ConstraintData>(part).get() != replaced)
+            parts.append(part);
+    }
+    parts.append(kx::segmentWith(constraint, ink));
+    drawing.setSegments(parts);
     InkField result = InkField::fromCandidate(drawing);
     result.setInkLayout(field.inkLayout());
     return result;
@@ -72,6 +90,18 @@ std::optional<InkField> withLength(const InkField& field, long itemID, float len
         return result;
     }
     return std::nullopt;
+}
+
+/// Not so when the beautifier gave the request up, or met it by running past a corner that stays.
+bool hasLength(const InkField& field, long itemID, float length, float margin) {
+    return std::ranges::any_of(field.segments(kx::Candidate::Line),
+                               [&](const kx::Segment& segment) {
+                                   const std::optional<InkItem> line = itemWithID(segment, itemID);
+                                   if (!line)
+                                       return false;
+                                   const auto [from, to] = endsOf(*line);
+                                   return std::abs(nivu::pointDistance(from, to) - length) < margin;
+                               });
 }
 
 /// One mark of an angle value or an angle equality.
@@ -155,7 +185,29 @@ std::optional<InkField> withAngle(const InkField& field, const AngleMark& mark, 
     request.gesturePoint = mark.arc->center();
     request.gesturePath = mark.item.path();
     request.anchorPoint = request.gesturePath.boundingRect().center();
-    return withRequest(field, request, ink);
+    return withRequest(field, request, ink, isEquality ? nullptr : mark.constraint.get());
+}
+
+/// When the user last asked for an angle of these radians that the field still has.
+std::optional<nivu::TimeStamp> lastRequestFor(const InkField& field, float angle) {
+    std::optional<nivu::TimeStamp> last;
+    for (const kx::Segment& segment : field.segments(kx::Candidate::Constraint)) {
+        const auto record = recordOf<ConstraintData>(segment);
+        if (record && record->atomicType == ConstraintData::Angle &&
+            record->category == ConstraintData::Explicit && !record->partial &&
+            std::abs(std::abs(record->value) - angle) < kx::Item::SlopePrecision)
+            last = std::max(last, std::optional(record->timeStamp));
+    }
+    return last;
+}
+
+/// The beautifier keeps only the requests that hold. A straight angle leaves none: its arms are one
+/// line.
+bool hasGainedAngle(const InkField& before, const InkField& after, float angle) {
+    if (lastRequestFor(after, angle) > lastRequestFor(before, angle))
+        return true;
+    return angle > PI - kx::Item::SlopePrecision &&
+           after.segments(kx::Candidate::Line).size() < before.segments(kx::Candidate::Line).size();
 }
 
 ItemLength degreesOf(const AngleMark& mark) {
@@ -207,9 +259,12 @@ bool GeometryComponentPrivate::setLineLength(long itemID, float length) {
     driverLog("setItemLength : value = ", length, ", diagonal = ", diagonal);
     if (length > diagonal)
         return refused(outOfRange);
-    return editField([&](const InkField& field) {
+    return editField([&](const InkField& field) -> std::optional<InkField> {
         const std::optional<InkField> asked = withLength(field, itemID, length);
-        return asked ? SketchFormatter::fontifyShapesField(*asked, current) : asked;
+        if (!asked)
+            return std::nullopt;
+        const InkField solved = SketchFormatter::fontifyShapesField(*asked, current);
+        return ifMet(solved, hasLength(solved, itemID, length, lengthMargin * diagonal));
     });
 }
 
@@ -219,12 +274,16 @@ bool GeometryComponentPrivate::setAngle(const PageItem& stroke, float degrees) {
         return false;
     if (degrees > mostDegrees)
         return refused(outOfRange);
-    const bool isSet = editField([&](const InkField& field) {
+    return editField([&](const InkField& field) -> std::optional<InkField> {
         const std::optional<AngleMark> mark = angleMarkOf(field, stroke);
         const auto asked = mark ? withAngle(field, *mark, degrees, current) : std::nullopt;
-        return asked ? SketchFormatter::fontifyShapesField(*asked, current) : asked;
+        if (!asked) {
+            refused(takesNoValue);
+            return std::nullopt;
+        }
+        const InkField solved = SketchFormatter::fontifyShapesField(*asked, current);
+        return ifMet(solved, hasGainedAngle(field, solved, degrees * PI / 180));
     });
-    return isSet || refused(takesNoValue);
 }
 
 }  // namespace geometry

@@ -1,5 +1,7 @@
 #pragma once
 
+// The layers and tags of a geometry page, and how its items are found in the engine.
+
 #include <optional>
 #include <vector>
 

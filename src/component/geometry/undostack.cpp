@@ -6,43 +6,47 @@ namespace geometry {
 
 void UndoStack::add(const kx::InkField& field) {
     driverLog("tryAddUndoRedoStep : ");
-    mSteps.erase(mSteps.begin() + (mIndex + 1), mSteps.end());
-    if (mSteps.empty())
-        mSteps.emplace_back();
-    mSteps.push_back(field);
-    if (size() > maxSize)
-        mSteps.erase(mSteps.begin(), mSteps.end() - maxSize);
-    mIndex = size() - 1;
+    mDirtyUndoRedoStack.erase(mDirtyUndoRedoStack.begin() + (mDirtyUndoRedoIndex + 1),
+                              mDirtyUndoRedoStack.end());
+    if (mDirtyUndoRedoStack.empty())
+        mDirtyUndoRedoStack.emplace_back();
+    mDirtyUndoRedoStack.push_back(field);
+    if (size() > mDirtyUndoRedoStackMaxSize)
+        mDirtyUndoRedoStack.erase(mDirtyUndoRedoStack.begin(),
+                                  mDirtyUndoRedoStack.end() - mDirtyUndoRedoStackMaxSize);
+    mDirtyUndoRedoIndex = size() - 1;
     logPosition();
 }
 
 void UndoStack::replaceCurrent(const kx::InkField& field) {
-    if (mIndex < 0)
+    if (mDirtyUndoRedoIndex < 0)
         return add(field);
-    mSteps[static_cast<std::size_t>(mIndex)] = field;
+    mDirtyUndoRedoStack[static_cast<std::size_t>(mDirtyUndoRedoIndex)] = field;
 }
 
 bool UndoStack::undo() {
     if (!canUndo())
         return false;
-    --mIndex;
+    --mDirtyUndoRedoIndex;
     return true;
 }
 
 bool UndoStack::redo() {
     if (!canRedo())
         return false;
-    ++mIndex;
+    ++mDirtyUndoRedoIndex;
     return true;
 }
 
 kx::InkField UndoStack::current() const {
-    return mIndex < 0 ? kx::InkField() : mSteps[static_cast<std::size_t>(mIndex)];
+    return mDirtyUndoRedoIndex < 0
+               ? kx::InkField()
+               : mDirtyUndoRedoStack[static_cast<std::size_t>(mDirtyUndoRedoIndex)];
 }
 
 void UndoStack::logPosition() const {
     driverLog("mDirtyUndoRedoStack.size() = ", size());
-    driverLog("mDirtyUndoRedoIndex = ", mIndex);
+    driverLog("mDirtyUndoRedoIndex = ", mDirtyUndoRedoIndex);
 }
 
 }  // namespace geometry
