@@ -1,5 +1,7 @@
 #pragma once
 
+// The unknowns that the sketch solver works on.
+
 #include <atomic>
 #include <cstdint>
 #include <optional>
