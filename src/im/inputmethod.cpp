@@ -298,7 +298,7 @@ InkField InputMethod::defaultLengthEqualityGesture(const InkField& field, const 
 }
 
 bool InputMethod::isCalledByItsWorker() const {
-    return d && InputMethodThread::servedByThisThread() == d.get();
+    return InputMethodThread::isWorkerOf(d.get());
 }
 
 void InputMethod::notifyConfigured(Error error) {

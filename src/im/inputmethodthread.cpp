@@ -5,9 +5,8 @@
 #include <system_error>
 #include <utility>
 
-#include "core/jnienv.h"
 #include "core/logname.h"
-#include "core/portable.h"
+#include "core/threads/workerscope.h"
 #include "im/edit/editoracle.h"
 #include "im/inputmethodrecognizer.h"
 #include "im/pendingitems.h"
@@ -18,8 +17,6 @@ namespace kx {
 namespace {
 
 constexpr std::chrono::milliseconds cancelPeriod(10);
-
-constinit thread_local const EditListener* served = nullptr;
 
 /// By identity: a marker may equal another that was made in the same millisecond.
 nivu::List<InkItem> withoutThese(const nivu::List<InkItem>& items, nivu::List<InkItem> excluded) {
@@ -88,8 +85,8 @@ bool InputMethodThread::canBeWaitedFor() const {
     return running && thread.get_id() != std::this_thread::get_id();
 }
 
-const EditListener* InputMethodThread::servedByThisThread() {
-    return served;
+bool InputMethodThread::isWorkerOf(const EditListener* driver) {
+    return nivu::WorkerScope::worksFor(driver);
 }
 
 void InputMethodThread::tag(const InkField& newField, bool forced) {
@@ -225,16 +222,12 @@ void InputMethodThread::postStop() {
 }
 
 void InputMethodThread::eventLoop() {
-    const std::int64_t start = nivu::threadCpuMicroseconds();
-    served = oracle->editListener();
-    const bool attached = nivu::attachCurrentThread() != nullptr;
-    do
-        waitForTask();
-    while (handleTask());
-    if (attached)
-        nivu::detachCurrentThread();
-    nivu::logFmt(nivu::Log::Runs, "event loop time spent;;;;;%lld;us",
-                 static_cast<long long>(nivu::threadCpuMicroseconds() - start));
+    {
+        const nivu::WorkerScope scope(oracle->editListener(), nivu::Log::Runs);
+        do
+            waitForTask();
+        while (handleTask());
+    }
     std::lock_guard<std::mutex> lock(mutex);
     running = false;
     stopped.notify_all();

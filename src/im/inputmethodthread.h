@@ -43,8 +43,8 @@ public:
     void endThread();
     /// False on the worker itself, and when there is none.
     bool canBeWaitedFor() const;
-    /// The driver that the calling thread works for; null on a thread that is no worker.
-    static const EditListener* servedByThisThread();
+    /// Whether the calling thread works for that driver; false for null.
+    static bool isWorkerOf(const EditListener* driver);
 
     /// A forced step tags the strokes of the interrupted one again.
     void tag(const InkField& field, bool forced);

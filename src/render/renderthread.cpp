@@ -1,7 +1,6 @@
 #include "render/renderthread.h"
 
-#include "core/jnienv.h"
-#include "core/portable.h"
+#include "core/threads/workerscope.h"
 #include "render/renderlog.h"
 #include "render/renderworker.h"
 
@@ -12,8 +11,6 @@ namespace {
 using Type = RenderUpdate::Type;
 
 constexpr PartLog log{Log::Tools, "RenderThread(GLThread) :"};
-
-thread_local const RenderThread* servedOnThisThread = nullptr;
 
 bool replacesOlder(Type type) {
     return type >= Type::Start && type <= Type::SelectionDraw;
@@ -92,7 +89,7 @@ void RenderThread::startThread() {
 }
 
 void RenderThread::endThread() {
-    if (servedOnThisThread == this)
+    if (WorkerScope::worksFor(this))
         return appendTask(std::make_unique<EndReq>());
     if (!thread.joinable())
         return;
@@ -154,9 +151,7 @@ void RenderThread::handleInline(Type appendedType) {
 }
 
 void RenderThread::eventLoop() {
-    servedOnThisThread = this;
-    const std::int64_t start = threadCpuMicroseconds();
-    const bool attached = attachCurrentThread() != nullptr;
+    const WorkerScope scope(this, Log::Tools);
     const auto nextRequest = [this] {
         std::unique_lock lock(queueMutex);
         appended.wait(lock, [this] {
@@ -168,10 +163,6 @@ void RenderThread::eventLoop() {
     }
     log("thread stopping : end of loop...");
     worker.reset();
-    if (attached)
-        detachCurrentThread();
-    logFmt(Log::Tools, "event loop time spent;;;;;%lld;us",
-           static_cast<long long>(threadCpuMicroseconds() - start));
 }
 
 bool RenderThread::handleTask(std::unique_ptr<RenderUpdate> request) {

@@ -5,15 +5,12 @@
 
 #include <utility>
 
-#include "core/jnienv.h"
 #include "core/logname.h"
-#include "core/portable.h"
+#include "core/threads/workerscope.h"
 #include "ink/inkdebug.h"
 
 namespace kx {
 namespace {
-
-constinit thread_local const InkSearchThread* currentWorker = nullptr;
 
 template <class... Item>
 void log(const InkSearchThread& thread, const Item&... items) {
@@ -65,7 +62,7 @@ void InkSearchThread::endThread() {
 }
 
 bool InkSearchThread::isCurrentThread() const {
-    return currentWorker == this;
+    return nivu::WorkerScope::worksFor(this);
 }
 
 void InkSearchThread::index(const InkField& field, const nivu::String& path) {
@@ -128,21 +125,13 @@ void InkSearchThread::setTask(Task newTask) {
 }
 
 void InkSearchThread::eventLoop() {
-    const std::int64_t start = nivu::threadCpuMicroseconds();
-    currentWorker = this;
     setThreadPriority(Lowest);
-    const bool attached = nivu::attachCurrentThread() != nullptr;
+    const nivu::WorkerScope scope(this, nivu::Log::Runs);
     while (handleTask()) {
     }
-    {
-        const std::lock_guard lock(idleMutex);
-        running = false;
-        idleCondition.notify_all();
-    }
-    if (attached)
-        nivu::detachCurrentThread();
-    nivu::logFmt(nivu::Log::Runs, "event loop time spent;;;;;%lld;us",
-                 static_cast<long long>(nivu::threadCpuMicroseconds() - start));
+    const std::lock_guard lock(idleMutex);
+    running = false;
+    idleCondition.notify_all();
 }
 
 bool InkSearchThread::handleTask() {
