@@ -1,5 +1,4 @@
-#include <cerrno>
-#include <cstdio>
+#include <string>
 
 #include "documents/document.h"
 #include "documents/documentfile.h"
@@ -14,21 +13,13 @@ using namespace kelantor;
 
 namespace {
 
-using File = std::unique_ptr<FILE, int (*)(FILE*)>;
-
-File openFile(Reference charset, const _kxString* path, const char* mode) {
-    File file(fopen(std::string(textOf(charset, path)).c_str(), mode), fclose);
-    if (!file)
-        throw Failure{errno == ENOENT ? error::noSuchFile : error::ioFailure};
-    return file;
-}
-
 size_t readFile(void* buffer, size_t size, void* file) {
     return static_cast<InputFile*>(file)->read(static_cast<char*>(buffer), size);
 }
 
-size_t writeFile(const void* data, size_t size, void* file) {
-    return fwrite(data, 1, size, static_cast<FILE*>(file));
+size_t appendTo(const void* data, size_t size, void* bytes) {
+    static_cast<std::string*>(bytes)->append(static_cast<const char*>(data), size);
+    return size;
 }
 
 /// For a type that cannot be made in the way that was asked for.
@@ -208,11 +199,9 @@ Reference kxLoadObjectFromFile(Reference engine, Reference charset, const _kxStr
 bool kxStoreObjectToFile(Reference engine, Reference object, Reference charset,
                          const _kxString* path) {
     return call(engine, false, [&] {
-        const Object& stored = objectOf<Object>(object);
-        File file = openFile(charset, path, "wb");
-        storeObject(stored, writeFile, file.get());
-        if (fclose(file.release()) != 0)
-            throw Failure{error::ioFailure};
+        std::string bytes;
+        storeObject(objectOf<Object>(object), appendTo, &bytes);
+        replaceFile(pathOf(charset, path), bytes, NewFile::usual);
         return true;
     });
 }

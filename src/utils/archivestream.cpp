@@ -21,7 +21,7 @@ constexpr std::size_t maxBytesInMemory = std::numeric_limits<int>::max();
 ArchiveStream::ArchiveStream(std::string bytes) : reads(true), bytes(std::move(bytes)) {}
 
 ArchiveStream::ArchiveStream(bool reads, const nivu::String& path)
-    : reads(reads), isFile(true), file(openFile(path, reads ? "rb" : "wb")) {
+    : reads(reads), isFile(true), file(nivu::openFile(path, reads ? "rb" : "wb")) {
     struct stat status {};
     if (!file || fstat(fileno(file.get()), &status) != 0 || S_ISDIR(status.st_mode))
         fail("cannot open the file");
@@ -71,7 +71,7 @@ void ArchiveStream::flush() {
 
 void ArchiveStream::close() {
     const auto lock = lockFile();
-    if (file && !closeFile(file))
+    if (file && !nivu::closeFile(file))
         fail("cannot close the file");
 }
 

@@ -7,7 +7,7 @@
 #include <optional>
 #include <string>
 
-#include "utils/file.h"
+#include "core/file.h"
 
 namespace kx {
 
@@ -55,7 +55,7 @@ private:
     bool isFile = false;
     std::atomic<bool> hasFailed = false;
     std::mutex fileMutex;
-    File file;                               ///< null once it is closed
+    nivu::File file;                         ///< null once it is closed
     std::optional<std::uintmax_t> fileSize;  ///< unknown for pipes and devices
     std::string bytes;                       ///< all that was written to memory, or fetched
     std::size_t position = 0;                ///< of the next byte to read

@@ -27,7 +27,7 @@ nivu::String directoryOf(const nivu::String& path) {
 
 ItfContents read(const nivu::String& path) {
     useDecimalPoint();
-    File file = openFile(path, "r");
+    nivu::File file = nivu::openFile(path, "r");
     if (!file) {
         ItfContents nothing;
         nothing.error = {0, ItfReader::CannotOpenFile, path};

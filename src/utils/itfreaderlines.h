@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "utils/file.h"
+#include "core/file.h"
 #include "utils/itfnames.h"
 #include "utils/itfreader.h"
 
@@ -23,7 +23,7 @@ struct ItfReadError {
 /// in place of an earlier one. Bytes of a text that are no UTF-8 become U+FFFD.
 class ItfLines {
 public:
-    explicit ItfLines(File file) : file(std::move(file)) {}
+    explicit ItfLines(nivu::File file) : file(std::move(file)) {}
 
     /// False at the end of the file, and from an error on.
     bool readLine();
@@ -53,7 +53,7 @@ public:
 private:
     std::int64_t parseInteger(std::int64_t least, std::int64_t most);
 
-    File file;
+    nivu::File file;
     int lineNumber = 0;
     char buffer[itf::maxLineBytes + 1] = {};
     std::string_view rest;  ///< of the buffer, behind the last token and its separator

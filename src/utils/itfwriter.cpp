@@ -134,7 +134,7 @@ void ItfWriter::addStrokes(const nivu::List<InkItem>& strokes) {
 
 void ItfWriter::write(const nivu::String& path) {
     clearError();
-    File file = openFile(path, "w");
+    nivu::File file = nivu::openFile(path, "w");
     if (!file) {
         setError(0, CannotCreateFile, path);
         return;

@@ -50,7 +50,7 @@ void ItfOutput::writeLine(std::string_view text) {
 }
 
 void ItfOutput::close() {
-    if (!closeFile(file))
+    if (!nivu::closeFile(file))
         lastFailedLine = lineCount;
 }
 

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <utility>
 
+#include "core/file.h"
 #include "core/rect.h"
-#include "utils/file.h"
 
 namespace kx {
 
@@ -42,7 +42,7 @@ private:
 /// The file that is being written, line by line. After a failure further lines are still tried.
 class ItfOutput {
 public:
-    explicit ItfOutput(File file) : file(std::move(file)) {}
+    explicit ItfOutput(nivu::File file) : file(std::move(file)) {}
 
     /// Up to a zero byte, and cut to the length of a line.
     void writeLine(std::string_view text);
@@ -55,7 +55,7 @@ public:
     int failedLine() const { return lastFailedLine; }
 
 private:
-    File file;
+    nivu::File file;
     int lineCount = 0;
     int lastFailedLine = 0;
 };

@@ -4,19 +4,20 @@
 #include <iostream>
 #include <memory>
 
+#include "core/file.h"
 #include "hwr/factory.h"
 
 namespace kx {
 namespace {
 
 bool storeEngineObject(_kxReference* engine, _kxReference* object, const nivu::String& path) {
-    std::FILE* file = std::fopen(path.c_str(), "wb");
+    nivu::File file = nivu::openFile(path, "wb");
     if (!file) {
         InkDebug(nivu::Log::Engines) << "error: cannot create the" << path << " file \n";
         return false;
     }
-    const bool isStored = kxStoreObject(engine, object, writeFileFunc, file);
-    return std::fclose(file) == 0 && isStored;
+    const bool isStored = kxStoreObject(engine, object, writeFileFunc, file.get());
+    return nivu::closeFile(file) && isStored;
 }
 
 }  // namespace

@@ -1,6 +1,6 @@
 #include <algorithm>
-#include <cstdio>
 
+#include "core/file.h"
 #include "hwr/trvse/engineworker.h"
 #include "hwr/trvse/trvseengine.h"
 #include "hwr/trvse/trvseindexer.h"
@@ -75,13 +75,13 @@ nivu::List<SearchResult> TRVSEIndexer::search(const InkField& field, const nivu:
 void TRVSEIndexer::storeIndex(const nivu::String& path) const {
     if (!mIndex)
         return;
-    std::FILE* const file = std::fopen(path.c_str(), "wb");
+    nivu::File file = nivu::openFile(path, "wb");
     if (!file) {
         InkDebug(Log::Engines) << *this << "error: cannot create file \n" << path;
         return;
     }
-    storeIndex(writeFileFunc, file);
-    if (std::fclose(file) != 0)
+    storeIndex(writeFileFunc, file.get());
+    if (!nivu::closeFile(file))
         InkDebug(Log::Engines) << *this << "error: cannot write file \n" << path;
 }
 
@@ -99,13 +99,12 @@ bool TRVSEIndexer::storeAnalyzerIndex(WriteCallback write, void* user) const {
 }
 
 void TRVSEIndexer::loadIndex(const nivu::String& path) {
-    std::FILE* const file = std::fopen(path.c_str(), "rb");
+    const nivu::File file = nivu::openFile(path, "rb");
     if (!file) {
         InkDebug(Log::Engines) << *this << "error: cannot open file \n" << path;
         return;
     }
-    loadIndex(readFileFunc, file);
-    std::fclose(file);
+    loadIndex(readFileFunc, file.get());
 }
 
 void TRVSEIndexer::loadIndex(ReadCallback read, void* user) {

@@ -1,11 +1,13 @@
 #pragma once
 
+// Files of the C library that are closed on every way out.
+
 #include <cstdio>
 #include <memory>
 
 #include "core/string.h"
 
-namespace kx {
+namespace nivu {
 
 struct FileCloser {
     void operator()(std::FILE* file) const { std::fclose(file); }
@@ -15,7 +17,7 @@ struct FileCloser {
 using File = std::unique_ptr<std::FILE, FileCloser>;
 
 /// Null when it can't be opened.
-inline File openFile(const nivu::String& path, const char* mode) {
+inline File openFile(const String& path, const char* mode) {
     return File(std::fopen(path.c_str(), mode));
 }
 
@@ -24,4 +26,4 @@ inline bool closeFile(File& file) {
     return std::fclose(file.release()) == 0;
 }
 
-}  // namespace kx
+}  // namespace nivu
