@@ -1,7 +1,5 @@
 #include "jni/javacall.h"
 
-#include <android/log.h>
-
 #include "jni/conversions.h"
 #include "jni/javaexception.h"
 
@@ -12,11 +10,6 @@ namespace {
 constinit thread_local const JavaCall* innermostCallback = nullptr;
 
 }  // namespace
-
-void report(const std::string& text) {
-    constexpr int debugPriority = 3;
-    __android_log_write(debugPriority, "JNI", text.c_str());
-}
 
 void NativeCall::acceptDelete() {
     static constinit JavaClass deletionClass("com/quentacore/Deletion");

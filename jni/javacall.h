@@ -17,8 +17,7 @@
 
 namespace jni {
 
-/// Writes to the platform log under the tag "JNI".
-void report(const std::string& text);
+using kx::utils::report;
 
 /// The operation of one native, on the stack of its thread.
 class NativeCall {

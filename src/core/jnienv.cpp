@@ -1,5 +1,7 @@
 #include "core/jnienv.h"
 
+#include <android/log.h>
+
 JavaVM* javaVM = nullptr;
 
 namespace {
@@ -110,6 +112,11 @@ void JNIEnvHolder::openFrame() {
 }  // namespace nivu
 
 namespace kx::utils {
+
+void report(const std::string& text) {
+    constexpr int debugPriority = 3;
+    __android_log_write(debugPriority, "JNI", text.c_str());
+}
 
 LocalRefHelper::LocalRefHelper(bool pushFrame)
     : LocalRefHelper(nivu::currentJavaEnvironment(), pushFrame) {}

@@ -2,6 +2,7 @@
 
 #include <jni.h>
 
+#include <string>
 #include <vector>
 
 #include "core/map.h"
@@ -50,6 +51,9 @@ private:
 }  // namespace nivu
 
 namespace kx::utils {
+
+/// Writes to the platform log under the tag "JNI".
+void report(const std::string& text);
 
 /// The thread's Java environment for one scope, with a frame for local references; never attaches.
 class LocalRefHelper {

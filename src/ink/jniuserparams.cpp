@@ -1,7 +1,5 @@
 #include "ink/jniuserparams.h"
 
-#include <android/log.h>
-
 #include <atomic>
 
 #include "core/jnienv.h"
@@ -12,16 +10,12 @@ namespace {
 
 using utils::LocalRefHelper;
 using utils::QuentaCoreClassPool;
+using utils::report;
 
 // The registry on the Java side. Filled by whoever comes first, never released.
 constinit std::atomic<jclass> registryClass{nullptr};
 constinit std::atomic<jmethodID> addMethod{nullptr};
 constinit std::atomic<jmethodID> removeMethod{nullptr};
-
-void report(const char* text) {
-    constexpr int debugPriority = 3;
-    __android_log_write(debugPriority, "JNI", text);
-}
 
 /// Java for one call to the registry. An exception that is pending, as when a native that has
 /// raised one lets go of its items, is set aside meanwhile.

@@ -30,13 +30,6 @@ size_t readFileFunc(void* buffer, size_t size, void* file) {
     return std::fread(buffer, 1, size, static_cast<std::FILE*>(file));
 }
 
-std::ostream& printWorker(std::ostream& stream, const char* kind, const nivu::String& id) {
-    stream << kind;
-    if (!id.isEmpty())
-        stream << '(' << id.c_str() << ')';
-    return stream << " :";
-}
-
 void checkGeometryModule(_kxReference* engine) {
     if (kxIsCompatible(engine, engineapi::geometryModule, engineapi::geometryModuleVersion) != 1)
         std::cerr << "The lib Kelantor2D is not linked !!" << std::endl;

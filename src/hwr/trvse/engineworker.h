@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <ostream>
 
 #include "core/timestamp.h"
 #include "hwr/factory.h"
@@ -19,9 +18,6 @@ constexpr const char* oracleId = "oracle";
 // Stream callbacks on a std::FILE, which is the user data.
 kxWriteCallback writeFileFunc;
 kxReadCallback readFileFunc;
-
-/// How a worker begins its log records, for example "Recognizer(oracle) :".
-std::ostream& printWorker(std::ostream& stream, const char* kind, const nivu::String& id);
 
 /// Says on the standard error stream when the engine lacks the geometry of strokes.
 void checkGeometryModule(_kxReference* engine);

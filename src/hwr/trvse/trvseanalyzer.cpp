@@ -4,6 +4,7 @@
 #include <iostream>
 #include <iterator>
 
+#include "core/logname.h"
 #include "hwr/trvse/engineinput.h"
 #include "hwr/trvse/engineworker.h"
 #include "hwr/trvse/trvseengine.h"
@@ -134,7 +135,7 @@ void TRVSEAnalyzer::setProgressCallback(ProgressCallback callback, void* user) {
 }
 
 std::ostream& operator<<(std::ostream& stream, const TRVSEAnalyzer& analyzer) {
-    return printWorker(stream, "Analyzer", analyzer.id);
+    return stream << nivu::logName("Analyzer", analyzer.id);
 }
 
 _kxReference* TRVSEAnalyzer::handle() const {

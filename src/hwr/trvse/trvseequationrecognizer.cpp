@@ -2,6 +2,7 @@
 
 #include <iostream>
 
+#include "core/logname.h"
 #include "hwr/trvse/engineinput.h"
 #include "hwr/trvse/engineworker.h"
 #include "hwr/trvse/trvseengine.h"
@@ -134,7 +135,7 @@ void TRVSEEquationRecognizer::setProgressCallback(ProgressCallback callback, voi
 }
 
 std::ostream& operator<<(std::ostream& stream, const TRVSEEquationRecognizer& recognizer) {
-    return printWorker(stream, "Recognizer", recognizer.id);
+    return stream << nivu::logName("Recognizer", recognizer.id);
 }
 
 _kxReference* TRVSEEquationRecognizer::handle() const {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "core/logname.h"
 #include "hwr/trvse/engineinput.h"
 #include "hwr/trvse/engineworker.h"
 #include "hwr/trvse/trvseengine.h"
@@ -126,7 +127,7 @@ void TRVSEIndexer::cancel(bool notify) {
 }
 
 std::ostream& operator<<(std::ostream& stream, const TRVSEIndexer& indexer) {
-    return printWorker(stream, "Indexer", indexer.id);
+    return stream << nivu::logName("Indexer", indexer.id);
 }
 
 _kxReference* TRVSEIndexer::handle() const {

@@ -4,6 +4,7 @@
 #include <iostream>
 #include <unordered_map>
 
+#include "core/logname.h"
 #include "core/portable.h"
 #include "hwr/factory.h"
 #include "hwr/trvse/engineworker.h"
@@ -339,7 +340,7 @@ nivu::TRVResource* TRVSERecognizer::getGrammar() const {
 }
 
 std::ostream& operator<<(std::ostream& stream, const TRVSERecognizer& recognizer) {
-    return printWorker(stream, "Recognizer", recognizer.id);
+    return stream << nivu::logName("Recognizer", recognizer.id);
 }
 
 _kxReference* TRVSERecognizer::handle() const {

@@ -1,5 +1,6 @@
 #include "hwr/trvse/trvseshape.h"
 
+#include "core/logname.h"
 #include "core/portable.h"
 #include "hwr/trvse/engineinput.h"
 #include "hwr/trvse/engineworker.h"
@@ -119,7 +120,7 @@ void TRVSEShape::setCoordinateResolution(float resolution) {
 }
 
 std::ostream& operator<<(std::ostream& stream, const TRVSEShape& recognizer) {
-    return printWorker(stream, "Shape", recognizer.id);
+    return stream << nivu::logName("Shape", recognizer.id);
 }
 
 _kxReference* TRVSEShape::handle() const {

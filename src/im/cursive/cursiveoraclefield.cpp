@@ -7,14 +7,11 @@
 #include "im/text/linefinder.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
+#include "ink/tree/reading.h"
 
 namespace kx {
 
 namespace {
-
-bool isLineBreak(const Segment& word) {
-    return word.selectedCandidate().isLineBreak();
-}
 
 bool isBoxed(const Segment& word) {
     return word.inkRange().has(InkItem::CharBox);

@@ -7,6 +7,7 @@
 #include "hwr/factory.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
+#include "ink/tree/reading.h"
 
 namespace kx {
 
@@ -18,10 +19,6 @@ constexpr int autoIsoSpeedQuality = 221;
 
 bool isUnread(const Segment& word) {
     return word.selectedCandidate().label() == nivu::Char::replacementChar;
-}
-
-bool isLineBreak(const Segment& word) {
-    return word.selectedCandidate().isLineBreak();
 }
 
 bool isPlainSpace(const Segment& word) {

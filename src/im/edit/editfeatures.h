@@ -127,4 +127,9 @@ public:
     static const std::array<float EditFeatures::*, 13> ratings;
 };
 
+/// Empty for none.
+inline nivu::String labelOf(const EditFeatures* word) {
+    return word ? word->segment.selectedCandidate().label() : nivu::String();
+}
+
 }  // namespace kx

@@ -95,10 +95,6 @@ bool beginsRightToLeft(const nivu::String& label) {
            first.isHebrewLetter();
 }
 
-nivu::String labelOf(const EditFeatures* word) {
-    return word ? word->segment.selectedCandidate().label() : nivu::String();
-}
-
 }  // namespace
 
 bool EditFeatures::wetInkIsAfterDryInk(const Segment& wet, const Segment& dry,

@@ -27,10 +27,6 @@ nivu::String ratingText(const char* text, float rating) {
     return nivu::String(text).arg(rating, 3, 'f', 2);
 }
 
-nivu::String labelOf(const EditFeatures* word) {
-    return word ? word->segment.selectedCandidate().label() : nivu::String();
-}
-
 }  // namespace
 
 EditOracle::EditOracle(const InputMethodConfig* config, EditListener* listener)

@@ -15,10 +15,6 @@ using Words = nivu::List<EditFeatures*>;
 
 constexpr float gestureFloor = 0.2f;  ///< below it a rating means nothing
 
-nivu::String labelOf(const EditFeatures* word) {
-    return word->segment.selectedCandidate().label();
-}
-
 void scale(const Words& words, float EditFeatures::*rating, float factor) {
     for (EditFeatures* word : words)
         word->*rating *= factor;

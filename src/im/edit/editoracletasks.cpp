@@ -6,6 +6,7 @@
 #include "im/edit/editoracle.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
+#include "ink/tree/reading.h"
 
 namespace kx {
 
@@ -49,10 +50,6 @@ constexpr struct {
     {"Length", GestureType::Length},
     {"Angle", GestureType::Angle},
 };
-
-nivu::String labelOf(const Segment& segment) {
-    return segment.selectedCandidate().label();
-}
 
 Words viewsOf(std::vector<EditFeatures>& words) {
     std::vector<EditFeatures*> views(words.size());

@@ -21,10 +21,6 @@ constexpr struct {
     {&EditFeatures::overwriteRating, "Overwrite"},
 };
 
-nivu::String labelOf(const EditFeatures* word) {
-    return word ? word->segment.selectedCandidate().label() : nivu::String();
-}
-
 }  // namespace
 
 void dropGesturesOverActiveWords(const EditContext& context, float threshold,

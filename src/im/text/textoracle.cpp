@@ -5,16 +5,13 @@
 #include "hwr/factory.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
+#include "ink/tree/reading.h"
 
 namespace kx {
 
 namespace {
 
 using Words = nivu::List<Segment>;
-
-nivu::String labelOf(const Segment& word) {
-    return word.selectedCandidate().label();
-}
 
 bool isRealWord(const Segment& word) {
     const Candidate reading = word.selectedCandidate();

@@ -1,6 +1,7 @@
 #include "ink/beautification/beautification.h"
 #include "ink/field/inkfield.h"
 #include "ink/inkdebug.h"
+#include "ink/tree/reading.h"
 
 namespace kx {
 
@@ -23,10 +24,6 @@ struct LineWalk {
         return current != Segment::baselineUndefined && baseline != current;
     }
 };
-
-bool isLineBreak(const Segment& word) {
-    return word.selectedCandidate().isLineBreak();
-}
 
 /// Whether every line has one baseline, below that of the line before it.
 bool linesAreInOrder(const nivu::List<Segment>& words) {

@@ -5,11 +5,13 @@
 
 #include "im/sketch/constraints/angleconstraintimpl.h"
 #include "im/sketch/constraints/angleratioconstraintimpl.h"
+#include "im/sketch/items/drawnpieces.h"
 
 namespace kx {
 namespace {
 
 using nivu::geom::PI;
+using pieces::isSolved;
 using Measure = std::optional<float>;  ///< nothing where the solved drawing has none
 
 constexpr float angleMargin = 2 * Item::SlopePrecision;
@@ -17,10 +19,6 @@ constexpr float equalAnglesMargin = 4 * Item::SlopePrecision;
 
 float lengthMargin() {
     return 0.1f * Constraint::LengthTolerance;
-}
-
-bool isSolved(const ItemPtr& item) {
-    return item && item->hasOutput();
 }
 
 /// How far a solved point of a circle or an ellipse lies from that whole curve; 0 for others.
