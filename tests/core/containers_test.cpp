@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <functional>
-#include <latch>
 #include <thread>
 #include <vector>
 
@@ -12,6 +11,7 @@
 #include "core/log.h"
 #include "core/map.h"
 #include "core/string.h"
+#include "support/onthreads.h"
 
 using nivu::Cache;
 using nivu::List;
@@ -133,20 +133,6 @@ TEST(Flags, AreASetOfBits) {
     EXPECT_TRUE(Options().isEmpty());
 }
 
-/// Runs the work on several threads that start together.
-void onThreads(const std::function<void(int thread)>& work) {
-    constexpr int count = 4;
-    std::latch start(count);
-    std::vector<std::thread> threads;
-    for (int i = 0; i < count; ++i)
-        threads.emplace_back([&, i] {
-            start.arrive_and_wait();
-            work(i);
-        });
-    for (std::thread& thread : threads)
-        thread.join();
-}
-
 TEST(SharedValuesThreads, ChangeWithoutDisturbingOneAnother) {
     for (int round = 0; round < 40; ++round) {
         // The last thread to change its copy is the only owner left and changes it in place.
@@ -155,7 +141,7 @@ TEST(SharedValuesThreads, ChangeWithoutDisturbingOneAnother) {
         map.insert(0, text);
         std::vector<String> texts(4, text + "!");
         std::vector<Map<int, String>> maps(4, map);
-        onThreads([&](int thread) {
+        support::onThreads([&](int thread) {
             texts[thread] += String::number(thread);
             maps[thread].insert(thread + 1, texts[thread]);
             EXPECT_EQ(texts[thread], text + "!" + String::number(thread));
@@ -169,7 +155,7 @@ TEST(SharedValuesThreads, FirstReadingOfACacheMayHappenAnywhere) {
     for (int round = 0; round < 40; ++round) {
         Label label;
         label.setText("é");
-        onThreads([label](int thread) {
+        support::onThreads([label](int thread) {
             Label mine = label;
             if (thread % 2 == 1)
                 mine.detach();  // copies the cache while others fill it
@@ -183,7 +169,7 @@ TEST(SharedValuesThreads, EmptyPayloadIsMadeOnce) {
         int value = 7;
     };
     std::vector<const Unused*> seen(4);
-    onThreads([&](int thread) { seen[thread] = nivu::emptyPayload<Unused>().get(); });
+    support::onThreads([&](int thread) { seen[thread] = nivu::emptyPayload<Unused>().get(); });
     EXPECT_EQ(seen, std::vector<const Unused*>(4, seen[0]));
     EXPECT_EQ(seen[0]->value, 7);
 }

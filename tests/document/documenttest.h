@@ -13,6 +13,7 @@
 #include "document/toolkit.h"
 #include "hwr/documentengine.h"
 #include "support/page/pagewriting.h"
+#include "support/scratchfile.h"
 
 using Texts = std::vector<std::string>;
 using Ids = std::vector<long>;
@@ -96,7 +97,6 @@ protected:
         finishSaves();
         nivu::Document::flushProxy();
         EXPECT_EQ(nivu::EngineFactory::getUserObjCount(), objectsBefore);
-        std::filesystem::remove_all(folder);
     }
 
     nivu::String path(const std::string& name) const { return (folder / name).string(); }
@@ -114,11 +114,7 @@ protected:
         return nivu::Document(path("./" + name));
     }
 
-    std::string bytesOf(const std::string& name) const {
-        std::ostringstream bytes;
-        bytes << std::ifstream(folder / name, std::ios::binary).rdbuf();
-        return bytes.str();
-    }
+    std::string bytesOf(const std::string& name) const { return support::contentOf(folder / name); }
 
     void setBytes(const std::string& name, const std::string& bytes) const {
         std::ofstream(folder / name, std::ios::binary) << bytes;
@@ -137,8 +133,8 @@ protected:
     /// Listing comes after them.
     static void finishSaves() { nivu::KBVToolkit().getFilePaths(); }
 
-    const std::filesystem::path folder =
-        testing::TempDir() + "documents-" + std::to_string(getpid());
+    const support::ScratchFile scratch;
+    const std::filesystem::path folder = scratch.directory;
     _kxReference* const engine = support::documentEngine();
 
 private:

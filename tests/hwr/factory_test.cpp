@@ -7,6 +7,7 @@
 #include "hwr/documentengine.h"
 #include "hwr/stringutils.h"
 #include "hwr/trvservice.h"
+#include "support/onthreads.h"
 
 using kx::engineFactory;
 using kx::StaticEngineFactory;
@@ -14,16 +15,6 @@ using kx::StaticEngineFactory;
 namespace {
 
 const nivu::String resourceFile = ENGINE_RESOURCES "/en_US-ak-cur.res";
-
-/// Runs it on several threads at once.
-template <class Work>
-void onThreads(Work work) {
-    std::vector<std::thread> threads;
-    for (int i = 0; i < 4; ++i)
-        threads.emplace_back(work);
-    for (std::thread& thread : threads)
-        thread.join();
-}
 
 }  // namespace
 
@@ -66,7 +57,7 @@ TEST(EngineFactory, DocumentsHaveAnEngineOfTheirOwn) {
 }
 
 TEST(EngineFactoryThreads, JoinUseAResourceAndLeave) {
-    onThreads([] {
+    support::onThreads([](int) {
         for (int round = 0; round < 50; ++round) {
             ASSERT_TRUE(engineFactory.createEngine());
             kx::Engine& engine = *engineFactory.engine();
@@ -90,7 +81,7 @@ TEST(EngineFactoryThreads, JoinUseAResourceAndLeave) {
 }
 
 TEST(EngineFactoryThreads, WhatIsMadeOnFirstUseIsMadeOnce) {
-    onThreads([] {
+    support::onThreads([](int) {
         auto& documents = *nivu::EngineFactory::instance();
         _kxReference* const fileSystem =
             nivu::TRVFileSystemService::service().acquireFileSystem(documents);

@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <fstream>
 
 #include "support/collectedlog.h"
+#include "support/scratchfile.h"
 
 using nivu::TRVEngine;
 using nivu::TRVResource;
@@ -17,15 +17,6 @@ const nivu::String cursive = resources + "/en_US-ak-cur.res";
 
 struct LoadedEngine : TRVEngine {
     LoadedEngine() { EXPECT_TRUE(load()); }
-};
-
-/// A file name that is free, and is again afterwards.
-struct TemporaryFile {
-    const nivu::String path = testing::TempDir() + "trvengine_test.res";
-
-    TemporaryFile() { remove(); }
-    ~TemporaryFile() { remove(); }
-    void remove() const { std::filesystem::remove(path.string()); }
 };
 
 }  // namespace
@@ -48,7 +39,7 @@ TEST(TRVEngine, DoesNothingWithoutAnEngine) {
     EXPECT_FALSE(engine.loadResourceFromFile(cursive));
     EXPECT_FALSE(engine.buildLexiconResource({"ink"}));
     EXPECT_FALSE(engine.buildSubsetKnowledgeResource("subset", "a"));
-    EXPECT_FALSE(engine.storeResourceToFile({}, TemporaryFile().path));
+    EXPECT_FALSE(engine.storeResourceToFile({}, support::ScratchFile().path));
     EXPECT_TRUE(engine.releaseResources());
 }
 
@@ -69,11 +60,11 @@ TEST(TRVEngine, TellsWhatAResourceIsFor) {
 
 TEST(TRVEngine, LoadsAFileOnce) {
     LoadedEngine engine;
-    const TemporaryFile copy;
-    std::filesystem::copy_file(cursive.string(), copy.path.string());
+    const support::ScratchFile copy;
+    std::filesystem::copy_file(cursive.string(), copy.path);
     TRVResource* const resource = engine.loadResourceFromFile(copy.path);
     ASSERT_TRUE(resource);
-    copy.remove();
+    std::filesystem::remove(copy.path);
     EXPECT_EQ(engine.loadResourceFromFile(copy.path), resource);
     EXPECT_NE(engine.loadResourceFromFile(resources + "//en_US-ak-cur.res"),
               engine.loadResourceFromFile(cursive));
@@ -113,10 +104,9 @@ TEST(TRVEngine, BuildsResources) {
     EXPECT_EQ(engine.loadResourceFromFile("Custom Lexicon"), words);
 
     TRVResource* const subset = engine.buildSubsetKnowledgeResource("subset", "aé");
-    const TemporaryFile file;
-    std::ofstream(file.path.c_str()) << std::string(1000, 'x');
+    const support::ScratchFile file(std::string(1000, 'x'));
     EXPECT_TRUE(engine.storeResourceToFile(*subset, file.path));
-    EXPECT_LT(std::filesystem::file_size(file.path.string()), 1000u) << "the old text is gone";
+    EXPECT_LT(file.content().size(), 1000u) << "the old text is gone";
     EXPECT_TRUE(engine.loadResourceFromFile(file.path));
 
     EXPECT_FALSE(engine.storeResourceToFile(*subset, "/no/such/folder/file"));

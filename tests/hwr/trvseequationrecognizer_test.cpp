@@ -1,10 +1,10 @@
 #include <filesystem>
-#include <fstream>
 
 #include "ink/inkdump.h"
 #include "support/enginehook.h"
 #include "support/inkbuilders.h"
 #include "support/recognizertest.h"
+#include "support/scratchfile.h"
 
 using engineapi::MathInputInterface;
 using engineapi::Reference;
@@ -381,13 +381,11 @@ TEST_F(EquationRecognizer, CountsItselfAsUserOfWhatIsAttached) {
 }
 
 TEST_F(EquationRecognizer, WritesItsInputForTheCurious) {
-    const std::string path = testing::TempDir() + "trvseequationrecognizer_test_";
-    nivu::Log::enableSerialization(path);
+    const support::ScratchFile file;
+    nivu::Log::enableSerialization(file.path);
     recognizer->recognize(boxed("7", {{80, 70, 16, 30}}).grafted(newInk(written("1", 50))));
     nivu::Log::disableSerialization();
-    std::ifstream file(path + "000.input");
-    const std::string input(std::istreambuf_iterator<char>(file), {});
+    const std::string input = support::contentOf(file.path + "000.input");
     EXPECT_NE(input.find("CHARACTER 80 70 96 100\nLABEL 7 1\n"), std::string::npos) << input;
     EXPECT_NE(input.find("STROKE"), std::string::npos);
-    std::filesystem::remove(path + "000.input");
 }

@@ -10,6 +10,7 @@
 #include "support/inkbuilders.h"
 #include "support/memory.h"
 #include "support/recognizertest.h"
+#include "support/scratchfile.h"
 
 using engineapi::Reference;
 using kx::Analyzer;
@@ -151,7 +152,8 @@ TEST_F(InkIndexer, FindsWhatAPersonWrote) {
         {"  ", {}},
         {"", {}},
     };
-    const nivu::String path = testing::TempDir() + "trvseindexer_test";
+    const support::ScratchFile file;
+    const nivu::String path = file.path;
     indexer->index(field, path);
     const std::string index = stored(field);
     for (const auto& c : cases) {
@@ -327,7 +329,8 @@ TEST_F(InkIndexer, StopsAtAnyReport) {
     indexer->setSearchProgressCallback(progress, nullptr);
     indexer->setCanceledCallback([](void*) { ++run.canceled; }, nullptr);
     const InkField field = InkField::fromItemList(support::strokes(Writer().write("ink")));
-    const nivu::String path = testing::TempDir() + "trvseindexer_test_stopped";
+    const support::ScratchFile file;
+    const nivu::String path = file.path;
     for (run = {.stopAt = 0};; run = {.stopAt = run.stopAt + 1}) {
         indexer->index(field, path);
         if (run.reports <= run.stopAt)

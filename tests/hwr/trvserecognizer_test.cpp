@@ -11,6 +11,7 @@
 #include "support/enginehook.h"
 #include "support/inkbuilders.h"
 #include "support/recognizertest.h"
+#include "support/scratchfile.h"
 
 using kx::InkField;
 using kx::InkItem;
@@ -407,7 +408,8 @@ TEST_F(TextRecognizer, CountsItselfAsUserOfWhatIsAttached) {
 
 TEST_F(TextRecognizer, WritesItsInputForTheCurious) {
     start();
-    const std::string path = testing::TempDir() + "trvserecognizer_test_";
+    const support::ScratchFile file;
+    const std::string& path = file.path;
     nivu::Log::enableSerialization(path);
     recognizer->recognize(support::field("a"));
     recognizer->recognize(support::field("b"));

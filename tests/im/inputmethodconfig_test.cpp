@@ -5,6 +5,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "support/scratchfile.h"
+
 namespace {
 
 using kx::InkLayout;
@@ -45,8 +47,8 @@ TEST(InputMethodConfig, ALocaleThatWasSetStays) {
 }
 
 TEST(InputMethodConfig, ResourcesAreFoundAsGivenThenInTheDirectories) {
-    const std::filesystem::path root =
-        std::filesystem::path(testing::TempDir()) / "inputmethodconfig";
+    const support::ScratchFile scratch;
+    const std::filesystem::path root = scratch.directory;
     const std::string first = (root / "first").string(), second = (root / "second/").string();
     std::filesystem::create_directories(first);
     std::filesystem::create_directories(second);
@@ -62,7 +64,6 @@ TEST(InputMethodConfig, ResourcesAreFoundAsGivenThenInTheDirectories) {
     config.addResource("one");
     EXPECT_EQ(config.resources(), (Names{second + "both", first + "/both", second + "one"}));
     EXPECT_EQ(config.missingResources(), Names{"none"});
-    std::filesystem::remove_all(root);
 }
 
 TEST(InputMethodConfig, CandidateListsHaveThreeLevels) {

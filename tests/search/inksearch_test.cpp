@@ -2,7 +2,6 @@
 
 #include <atomic>
 #include <filesystem>
-#include <fstream>
 #include <functional>
 #include <future>
 #include <latch>
@@ -15,6 +14,7 @@
 #include "support/java/fakejava.h"
 #include "support/memory.h"
 #include "support/recognizertest.h"
+#include "support/scratchfile.h"
 
 using kx::InkField;
 using kx::InkRange;
@@ -71,18 +71,12 @@ Items joined(std::initializer_list<Items> lists) {
     return all;
 }
 
-std::string contentOf(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
 /// Its base fails a test that leaves engine objects or users of resources behind.
 struct InkSearchThreads : support::SharedEngineTest {
     InkSearchThreads() {
         search.setConfig(configWith({english}));
         search.setListener(&listener);
     }
-    ~InkSearchThreads() override { std::filesystem::remove(path); }
 
     Items write(const char* text) { return support::strokes(writer.write(text)); }
 
@@ -118,8 +112,8 @@ struct InkSearchThreads : support::SharedEngineTest {
     const Items blue = write("blue "), ink = write("ink\n"), more = write("more "),
                 ink2 = write("ink");
     const InkField field = InkField::fromItemList(joined({blue, ink, more, ink2}));
-    const std::string path = testing::TempDir() + "inksearch_" +
-                             testing::UnitTest::GetInstance()->current_test_info()->name();
+    const support::ScratchFile file;
+    const std::string path = file.path;
     Listener listener;
     InkSearch search;
 };
@@ -158,7 +152,7 @@ TEST_F(InkSearchThreads, FindsWordsInAnIndexThatAnotherBuilt) {
 
 TEST_F(InkSearchThreads, WritesFilesLikeStreamsAndKeepsTheLastIndex) {
     search.buildIndex(field, path);
-    EXPECT_EQ(contentOf(path), indexOf(field));
+    EXPECT_EQ(support::contentOf(path), indexOf(field));
     search.search(field, "blue");
 
     const InkField other = InkField::fromItemList(more);
@@ -168,7 +162,7 @@ TEST_F(InkSearchThreads, WritesFilesLikeStreamsAndKeepsTheLastIndex) {
     EXPECT_EQ(listener.searches[0].size(), 1);
     EXPECT_EQ(listener.searches[1].size(), 0);
 
-    find(field, "more", {contentOf(path)});
+    find(field, "more", {support::contentOf(path)});
     search.search(field, "blue");
     EXPECT_EQ(listener.searches.back().size(), 1);
 }
@@ -192,12 +186,12 @@ TEST_F(InkSearchThreads, LeavesDrawingsOutWithAnAnalyzer) {
 
 TEST_F(InkSearchThreads, StopsARunWhenItsProgressIsRefused) {
     search.buildIndex(field, path);
-    const std::string older = contentOf(path);
+    const std::string older = support::contentOf(path);
 
     listener.whenInProgress = [] { return false; };
     search.buildIndex(InkField::fromItemList(blue), path);
     EXPECT_EQ(listener.cancels, 1);
-    EXPECT_EQ(contentOf(path), older);
+    EXPECT_EQ(support::contentOf(path), older);
     EXPECT_EQ(indexOf(field), "");
     EXPECT_EQ(find(field, "ink", {older}).size(), 0);
     EXPECT_EQ(listener.cancels, 3);
@@ -352,7 +346,7 @@ TEST_F(InkSearchThreads, LetsCallbacksCallBack) {
     ASSERT_EQ(listener.searches.size(), 1u);
     EXPECT_EQ(listener.searches[0].size(), 2);
     EXPECT_EQ(search.getListener(), nullptr);
-    EXPECT_EQ(contentOf(path), indexOf(field));
+    EXPECT_EQ(support::contentOf(path), indexOf(field));
 }
 
 TEST_F(InkSearchThreads, DoesNotWaitForItselfOnTheWorkerOfAnother) {

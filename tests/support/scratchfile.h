@@ -1,5 +1,7 @@
 #pragma once
 
+// Files for one test, which no other test and no other run can meet.
+
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -10,6 +12,12 @@
 #include <string>
 
 namespace support {
+
+/// Empty for a file that is not there.
+inline std::string contentOf(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
 
 /// A file that need not exist yet, in a directory of its own that goes with it.
 class ScratchFile {
@@ -23,10 +31,7 @@ public:
         std::filesystem::remove(path);  // emptying a file in place waits for the disk
         std::ofstream(path, std::ios::binary) << content;
     }
-    std::string content() const {
-        std::ifstream file(path, std::ios::binary);
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
+    std::string content() const { return contentOf(path); }
 
     const std::string directory =
         testing::TempDir() + "scratch-" + std::to_string(getpid()) + "-" + std::to_string(++count);

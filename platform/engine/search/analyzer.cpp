@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "median.h"
 #include "module.h"
 #include "recognizer.h"
 #include "resource.h"
@@ -78,11 +79,8 @@ Page::Page(const std::vector<Stroke>& strokes, const AnalyzerKnowledge& knowledg
         if (!outlines.back().isStraight)
             heights.push_back(box.height());
     }
-    std::vector<float>& known = heights.empty() ? sizes : heights;
-    const auto median = known.begin() + static_cast<ptrdiff_t>(known.size() / 2);
-    std::nth_element(known.begin(), median, known.end());
-    if (*median > 0)
-        letterHeight = *median;
+    if (const float usual = median(heights.empty() ? sizes : heights); usual > 0)
+        letterHeight = usual;
     std::ranges::copy_if(outlines, std::back_inserter(lines), [&](const Outline& outline) {
         return outline.isStraight && outline.box.size() >= knowledge["line-size"] * letterHeight;
     });

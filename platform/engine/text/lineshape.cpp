@@ -1,14 +1,10 @@
 #include "text/lineshape.h"
 
+#include "median.h"
+
 namespace kelantor {
 
 namespace {
-
-float median(std::vector<float> values) {
-    const auto middle = values.begin() + static_cast<ptrdiff_t>(values.size() / 2);
-    std::nth_element(values.begin(), middle, values.end());
-    return *middle;
-}
 
 bool isTall(const Glyph& glyph) {
     return glyph.box.height() >= 0.8F;

@@ -54,16 +54,16 @@ TEST_F(LiveMarks, TicksMakeTwoSidesEqual) {
     withEveryHand([](LiveSketch& sketch, bool backwards) {
         drawTriangle(sketch, backwards);
         const InkField before = sketch.field();
-        tickLineAt(sketch, middleOf(a, c));
+        tickLineAt(sketch, Point::middle(a, c));
         EXPECT_EQ(requestsOf(sketch.field()), "first equal lengths");
         EXPECT_LT(largestMove(before, sketch.field()), 0.03f);
-        tickLineAt(sketch, middleOf(b, c));
+        tickLineAt(sketch, Point::middle(b, c));
 
         const InkField field = sketch.field();
         EXPECT_EQ(sketch.host.gestures(), "length length");
         EXPECT_EQ(requestsOf(field), "equal lengths");
-        EXPECT_NEAR(lengthOf(lineAt(field, middleOf(a, c))),
-                    lengthOf(lineAt(field, middleOf(b, c))), 0.06f);
+        EXPECT_NEAR(lengthOf(lineAt(field, Point::middle(a, c))),
+                    lengthOf(lineAt(field, Point::middle(b, c))), 0.06f);
         EXPECT_EQ(countOf(field, ConstraintData::PointJunction), 3);
         EXPECT_EQ(figuresOf(field), "3 lines, 0 arcs, 0 dots");
     });
@@ -93,7 +93,7 @@ TEST_F(LiveMarks, ChevronsMakeParallels) {
             for (const Point place : {at(0, -80), at(0, 75)}) {
                 const kx::LineData line = lineAt(sketch.field(), place);
                 const Point along = place + at(150, 0) - at(0, 0);
-                sketch.put(sketch.pen.chevron(middleOf(line.p1(), line.p2()), along));
+                sketch.put(sketch.pen.chevron(Point::middle(line.p1(), line.p2()), along));
             }
             EXPECT_EQ(sketch.host.gestures(), "parallel parallel");
             EXPECT_EQ(requestsOf(sketch.field()), "parallel");
@@ -256,7 +256,7 @@ TEST_F(LiveMarks, AnErasedLineTakesItsOwnConstraintsAndNoOthers) {
     tickLineAt(sketch, {235, 620});
     for (const Point place : {Point(450, 400), Point(905, 145)}) {
         const kx::LineData line = lineAt(sketch.field(), place);
-        sketch.put(sketch.pen.chevron(middleOf(line.p1(), line.p2()), line.p2()));
+        sketch.put(sketch.pen.chevron(Point::middle(line.p1(), line.p2()), line.p2()));
     }
     ASSERT_EQ(requestsOf(sketch.field()), "parallel, equal lengths");
     const InkField before = sketch.field();
@@ -272,13 +272,13 @@ TEST_F(LiveMarks, AScribbleOverOneMarkErasesThatConstraintAlone) {
     const Point top(120, 100);
     sketch.put(sketch.pen.polygon({a, b, top}));
     sketch.put(sketch.pen.corner(a, b, top));
-    tickLineAt(sketch, middleOf(a, b));
-    tickLineAt(sketch, middleOf(a, top));
+    tickLineAt(sketch, Point::middle(a, b));
+    tickLineAt(sketch, Point::middle(a, top));
     const InkField before = sketch.field();
     ASSERT_EQ(requestsOf(before), "right angle, equal lengths");
 
-    const kx::LineData base = lineAt(before, middleOf(a, b));
-    sketch.put(sketch.pen.scribble(around(middleOf(base.p1(), base.p2()), 20)));
+    const kx::LineData base = lineAt(before, Point::middle(a, b));
+    sketch.put(sketch.pen.scribble(around(Point::middle(base.p1(), base.p2()), 20)));
     EXPECT_EQ(requestsOf(sketch.field()), "right angle");
     EXPECT_EQ(figuresOf(sketch.field()), "3 lines, 0 arcs, 0 dots");
     EXPECT_LT(largestMove(before, sketch.field()), 0.03f);
@@ -302,7 +302,7 @@ TEST_F(LiveMarks, NoStrokeIsLostBehindAMarkOrAScribble) {
         const char* gestures;
         size_t lines;
     } cases[] = {
-        {[](SketchPen& pen) { return pen.tick(middleOf(a, b), b); }, "length", 4},
+        {[](SketchPen& pen) { return pen.tick(Point::middle(a, b), b); }, "length", 4},
         {[](SketchPen& pen) {
              return pen.scribble({160, 385, 230, 33});
          },
@@ -336,7 +336,7 @@ TEST_F(LiveMarks, StrokesHandedOverAtOnceAreJudgedOneByOne) {
     LiveSketch sketch;
     SketchPen& pen = sketch.pen;
     drawTriangle(sketch);
-    sketch.put({pen.tick(middleOf(a, c), c), pen.tick(middleOf(b, c), c)});
+    sketch.put({pen.tick(Point::middle(a, c), c), pen.tick(Point::middle(b, c), c)});
     EXPECT_EQ(requestsOf(sketch.field()), "equal lengths");
 
     sketch.put(pen.circle({750, 400}, 160));
@@ -358,7 +358,7 @@ TEST_F(LiveMarks, AShapeDrawnWhileAGestureIsCarriedOutIsKept) {
     } host;
     LiveSketch sketch;
     drawTriangle(sketch);
-    const PenStroke tick = sketch.pen.tick(middleOf(a, b), b);
+    const PenStroke tick = sketch.pen.tick(Point::middle(a, b), b);
     host.late = strokes({sketch.pen.circle({700, 300}, 90)});
     sketch.inputMethod.setListener(&host);
     sketch.put(tick);
@@ -376,7 +376,7 @@ TEST_F(LiveMarks, AShapeThatIsNotYetBeautifiedOutlivesAGesture) {
                           : sketch.pen.tick({750, 500}, {900, 500}));
         EXPECT_EQ(figuresOf(sketch.field()),
                   erases ? "3 lines, 0 arcs, 0 dots" : "4 lines, 0 arcs, 0 dots");
-        EXPECT_NEAR(lengthOf(lineAt(sketch.field(), middleOf(a, b))), 350, 5);
+        EXPECT_NEAR(lengthOf(lineAt(sketch.field(), Point::middle(a, b))), 350, 5);
     }
 }
 

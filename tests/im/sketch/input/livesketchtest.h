@@ -31,14 +31,10 @@ inline kx::LineData lineAt(const kx::InkField& field, Point place) {
     return line ? *line : kx::LineData();
 }
 
-inline Point middleOf(Point a, Point b) {
-    return {(a.x() + b.x()) / 2, (a.y() + b.y()) / 2};
-}
-
 /// Across the middle of the line that passes nearest, wherever that is by now.
 inline void tickLineAt(LiveSketch& sketch, Point place) {
     const kx::LineData line = lineAt(sketch.field(), place);
-    sketch.put(sketch.pen.tick(middleOf(line.p1(), line.p2()), line.p2()));
+    sketch.put(sketch.pen.tick(Point::middle(line.p1(), line.p2()), line.p2()));
 }
 
 /// The corners of a triangle that has nothing special about it.

@@ -1,12 +1,12 @@
 // Shapes, settings and odd input, from pen strokes through the engine and the worker.
 
-#include <fstream>
 #include <functional>
 #include <random>
 
 #include "hwr/enginecalls.h"
 #include "im/sketch/input/livesketchtest.h"
 #include "support/collectedlog.h"
+#include "support/scratchfile.h"
 
 using namespace support;
 using namespace support::sketch;
@@ -145,7 +145,7 @@ TEST_F(LiveSketchingThreads, SettlingWaitsForNoTimeOut) {
     const InkField settled = sketch.field();
     EXPECT_EQ(figuresOf(settled), "3 lines, 0 arcs, 0 dots");
 
-    sketch.inputMethod.addStroke(stamped(sketch.pen.tick(middleOf(a, b), b), 0));
+    sketch.inputMethod.addStroke(stamped(sketch.pen.tick(Point::middle(a, b), b), 0));
     sketch.inputMethod.settle();
     EXPECT_EQ(requestsOf(sketch.field()), "first equal lengths");
 
@@ -179,7 +179,7 @@ TEST_F(LiveSketching, ParametersHoldFromTheNextStrokeOnAndLeaveTheFieldAlone) {
          },
          [](const InkField& field) { return arcsOf(field).at(0).isCircle(); }},
         {with(GeometryKeys::LengthMarkSize, 1),
-         [](SketchPen& pen) { return pen.tick(middleOf(a, b), b, 40); },
+         [](SketchPen& pen) { return pen.tick(Point::middle(a, b), b, 40); },
          [](const InkField& field) { return requestsOf(field).empty(); }},
     };
     for (const auto& each : cases) {
@@ -220,9 +220,8 @@ TEST_F(LiveSketching, AConfigurationHoldsOverEarlierParameters) {
 }
 
 TEST_F(LiveSketching, ABadResourceIsReportedOnceAndAGoodOneWorksAfterwards) {
-    const std::string damaged = testing::TempDir() + "damagedshapes.res";
-    std::ofstream(damaged) << "KELRES 1 4001 shape\nP straight";
-    for (const std::string& path : {damaged, testing::TempDir() + "noshapes.res"}) {
+    const support::ScratchFile damaged("KELRES 1 4001 shape\nP straight"), missing;
+    for (const std::string& path : {damaged.path, missing.path}) {
         LiveSketch sketch;
         kx::SketchConfig bad = sketchConfig();
         bad.addResource(path);
@@ -231,7 +230,7 @@ TEST_F(LiveSketching, ABadResourceIsReportedOnceAndAGoodOneWorksAfterwards) {
         EXPECT_EQ(sketch.inputMethod.errorString(),
                   nivu::String("Resource file cannot be loaded (" + path + ")"));
         EXPECT_EQ(log.text().find("SketchPrivate : Failed config setup") != std::string::npos,
-                  path == damaged);
+                  path == damaged.path);
         sketch.put(sketch.pen.circle({300, 300}, 80));
         sketch.inputMethod.settle();
         EXPECT_EQ(sketch.host.calls(), (std::vector<std::string>{"configured 0", "configured 6"}));
@@ -291,7 +290,7 @@ TEST_F(LiveSketching, OddInputEndsInAnIdleInputMethod) {
             sketch.inputMethod.addStroke(stamped(sketch.pen.circle({800, 600}, 60), 3600000));
         },
         points({}),
-        points({middleOf(a, b)}),
+        points({Point::middle(a, b)}),
         points(std::vector<Point>(200, a)),
         points({a, {nan, 400}, b, {300, HUGE_VALF}}),
         points({{-1e30f, 1e30f}, {1e30f, -1e30f}}),
@@ -333,7 +332,7 @@ TEST_F(LiveSketchingThreads, AnythingMayComeInAnyOrder) {
         for (int steps = below(40); steps > 0; --steps) {
             const Point here = place();
             const kx::LineData line = lineAt(sketch.field(), here);
-            const Point middle = middleOf(line.p1(), line.p2());
+            const Point middle = Point::middle(line.p1(), line.p2());
             const std::function<void()> acts[] = {
                 [&] {
                     add(pen.polygon({here, place(), place()}));
