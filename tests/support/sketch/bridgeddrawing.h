@@ -7,10 +7,6 @@
 
 namespace support {
 
-constexpr float radians(float degrees) {
-    return degrees * nivu::geom::PI / 180;
-}
-
 /// Recognised pen strokes as bridges, with the constraints that shall hold between them: the
 /// solver without the beautifier around it. Angles are in degrees; each stroke is a second younger
 /// than the one before.

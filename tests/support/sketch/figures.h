@@ -7,6 +7,14 @@
 
 #include "im/sketch/items/itembridge.h"
 
+namespace support {
+
+constexpr float radians(float degrees) {
+    return degrees * nivu::geom::PI / 180;
+}
+
+}  // namespace support
+
 namespace support::figures {
 
 inline constexpr float degree = nivu::geom::PI / 180;

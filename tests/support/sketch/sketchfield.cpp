@@ -1,6 +1,7 @@
 #include "support/sketch/sketchfield.h"
 
 #include "im/sketch/items/planegeometry.h"
+#include "support/sketch/figures.h"
 
 namespace support::sketch {
 namespace {
@@ -14,10 +15,6 @@ using kx::Segment;
 
 constexpr std::int64_t strokeMs = 300;
 constexpr std::int64_t pauseMs = 700;
-
-float radians(float degrees) {
-    return degrees * nivu::geom::PI / 180;
-}
 
 Segment segmentOf(const Candidate& candidate, const InkRange& ink) {
     Segment segment;
@@ -103,10 +100,7 @@ Figure dot(Point place) {
 }
 
 Figure line(Point from, Point to) {
-    const auto data = std::make_shared<kx::LineData>();
-    data->setP1(from);
-    data->setP2(to);
-    return data;
+    return std::make_shared<kx::LineData>(figures::line(from, to));
 }
 
 Figure circle(Point center, float radius) {
@@ -118,14 +112,8 @@ Figure arc(Point center, float radius, float start, float sweep) {
 }
 
 Figure ellipse(Point center, float radiusX, float radiusY, float turned, float start, float sweep) {
-    const auto data = std::make_shared<kx::ArcData>();
-    data->setCenter(center);
-    data->setMaxRadius(radiusX);
-    data->setMinRadius(radiusY);
-    data->setOrientation(radians(turned));
-    data->setStartAngle(radians(start));
-    data->setSweepAngle(radians(sweep));
-    return data;
+    return std::make_shared<kx::ArcData>(figures::ellipse(center, radiusX, radiusY, radians(turned),
+                                                          radians(start), radians(sweep)));
 }
 
 Figures polygon(const std::vector<Point>& corners) {
