@@ -1,10 +1,10 @@
 #include "document/listenerlist.h"
 
 #include <algorithm>
-#include <condition_variable>
-#include <list>
 #include <mutex>
 #include <utility>
+
+#include "core/threads/runningcalls.h"
 
 namespace nivu {
 
@@ -27,43 +27,13 @@ struct RunningCall {
 
 /// One for all lists, since a thread may be inside the listeners of several. The mutex guards the
 /// lists and the states of the threads too.
-struct Calls {
-    std::mutex mutex;
-    std::condition_variable changed;
-    std::list<RunningCall> running;
-};
+using Calls = RunningCalls<RunningCall>;
 
 /// Never destroyed: saves still complete while the process exits.
 Calls& calls() {
     static Calls& calls = *new Calls;
     return calls;
 }
-
-/// Notes a call, and lets go of the lock for as long as it runs.
-class CallScope {
-public:
-    CallScope(std::unique_lock<std::mutex>& lock, const ListenerListBase* list,
-              const void* listener)
-        : lock(lock),
-          entry(calls().running.insert(calls().running.end(), {list, listener, &thisThread})),
-          wasWaiting(std::exchange(thisThread.isWaiting, false)) {
-        ++thisThread.callDepth;
-        lock.unlock();
-    }
-
-    ~CallScope() {
-        lock.lock();
-        --thisThread.callDepth;
-        thisThread.isWaiting = wasWaiting;
-        calls().running.erase(entry);
-        calls().changed.notify_all();
-    }
-
-private:
-    std::unique_lock<std::mutex>& lock;
-    const std::list<RunningCall>::iterator entry;
-    const bool wasWaiting;
-};
 
 void noteTakingLock(bool isTaking) {
     if (thisThread.callDepth == 0)
@@ -121,12 +91,11 @@ bool ListenerListBase::remove(void* listener) {
         const bool mayWaitForUs = thisThread.callDepth > 0 && call.thread->isWaiting;
         return call.list == this && call.listener == listener && !mayWaitForUs;
     };
-    const auto haveEnded = [&] { return std::ranges::none_of(calls().running, mustEnd); };
+    const auto haveEnded = [&] { return !calls().any(mustEnd); };
     const auto mayNeedOurLocks = [&](const RunningCall& call) {
         return mustEnd(call) && call.thread->isTakingLock && thisThread.newestLock;
     };
-    calls().changed.wait(
-        lock, [&] { return haveEnded() || std::ranges::any_of(calls().running, mayNeedOurLocks); });
+    calls().changed.wait(lock, [&] { return haveEnded() || calls().any(mayNeedOurLocks); });
     if (haveEnded())
         return wasThere;
 
@@ -150,8 +119,14 @@ void ListenerListBase::tell(const std::function<void(void*)>& call) const {
     for (void* listener : atFirst) {
         if (!std::count(listeners.begin(), listeners.end(), listener))
             continue;
-        const CallScope scope(lock, this, listener);
-        call(listener);
+        const bool wasWaiting = std::exchange(thisThread.isWaiting, false);
+        const auto leave = [wasWaiting] {
+            --thisThread.callDepth;
+            thisThread.isWaiting = wasWaiting;
+        };
+        ++thisThread.callDepth;
+        calls().run(
+            lock, {this, listener, &thisThread}, [&] { call(listener); }, leave);
     }
 }
 

@@ -1,11 +1,11 @@
 #include "search/sharedsearchlistener.h"
 
 #include <algorithm>
-#include <condition_variable>
 #include <cstdint>
-#include <list>
 #include <map>
 #include <mutex>
+
+#include "core/threads/runningcalls.h"
 
 namespace kx {
 namespace {
@@ -20,7 +20,7 @@ struct Call {
 };
 
 /// Who is in which listener, and who waits for whom. The waits never form a circle.
-struct Waits {
+struct Waits : nivu::RunningCalls<Call> {
     /// Whether the first is the second, or waits for it, if only through others.
     bool leadsTo(ThreadId from, ThreadId to) const {
         while (from != to) {
@@ -40,33 +40,15 @@ struct Waits {
         changed.notify_all();
     }
 
-    std::mutex mutex;  ///< guards all of this; no other lock is taken under it
-    std::list<Call> calls;
+    // Under the mutex too
     std::uint64_t callsBegun = 0;
     std::map<ThreadId, ThreadId> forWorker, forCall;
-    std::condition_variable changed;
 };
 
 /// Never destroyed: a worker may still run at exit.
 Waits& waits() {
     static Waits& all = *new Waits;
     return all;
-}
-
-/// Does the work outside the lock, and then, also after an exception, `finish` under it.
-template <class Work, class Finish>
-void runUnlocked(std::unique_lock<std::mutex>& lock, Work work, Finish finish) {
-    struct Scope {
-        std::unique_lock<std::mutex>& lock;
-        Finish& finish;
-        ~Scope() {
-            lock.lock();
-            finish();
-            waits().reconsider();
-        }
-    } scope{lock, finish};
-    lock.unlock();
-    work();
 }
 
 }  // namespace
@@ -82,8 +64,8 @@ void SharedSearchListener::replace(InkSearchListener* listener) {
     };
     all.changed.wait(lock, [&] {
         all.forCall.erase(self);
-        const auto awaited = std::ranges::find_if(all.calls, isAwaited);
-        if (awaited == all.calls.end())
+        const auto awaited = std::ranges::find_if(all.running, isAwaited);
+        if (awaited == all.running.end())
             return true;
         all.forCall[self] = awaited->thread;
         return false;
@@ -101,15 +83,14 @@ void SharedSearchListener::call(const std::function<void(InkSearchListener&)>& u
     InkSearchListener* const listener = current;
     if (!listener)
         return;
-    const auto call = all.calls.insert(
-        all.calls.end(), {this, listener, std::this_thread::get_id(), ++all.callsBegun});
-    runUnlocked(
-        lock, [&] { use(*listener); }, [&] { all.calls.erase(call); });
+    const Call call{this, listener, std::this_thread::get_id(), ++all.callsBegun};
+    all.run(
+        lock, call, [&] { use(*listener); }, [&] { all.reconsider(); });
 }
 
 bool SharedSearchListener::isThisThreadInCall() const {
     const std::lock_guard lock(waits().mutex);
-    return std::ranges::any_of(waits().calls, [&](const Call& call) {
+    return waits().any([&](const Call& call) {
         return call.place == this && call.thread == std::this_thread::get_id();
     });
 }
@@ -122,7 +103,10 @@ void waitForWorker(ThreadId worker, const std::function<void()>& wait) {
     if (all.leadsTo(worker, self))
         return;
     all.forWorker[self] = worker;
-    runUnlocked(lock, wait, [&] { all.forWorker.erase(self); });
+    all.runUnlocked(lock, wait, [&] {
+        all.forWorker.erase(self);
+        all.reconsider();
+    });
 }
 
 }  // namespace kx

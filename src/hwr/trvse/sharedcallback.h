@@ -1,10 +1,9 @@
 #pragma once
 
-#include <algorithm>
-#include <condition_variable>
-#include <list>
 #include <mutex>
 #include <thread>
+
+#include "core/threads/runningcalls.h"
 
 namespace kx {
 
@@ -13,35 +12,30 @@ template <class Function>
 class SharedCallback {
 public:
     void set(Function function, void* user) {
-        const std::lock_guard lock(registrationMutex);
+        const std::lock_guard lock(calls.mutex);
         registration = {function, user};
     }
 
     /// Also waits until no other thread is in a call with this user data.
     void remove(void* user) {
-        std::unique_lock lock(registrationMutex);
+        std::unique_lock lock(calls.mutex);
         if (registration.user == user)
             registration = {};
-        callEnded.wait(lock, [&] {
-            return std::ranges::none_of(calls, [&](const Call& call) {
-                return call.user == user && call.thread != std::this_thread::get_id();
-            });
-        });
+        const auto isAwaited = [user](const Call& call) {
+            return call.user == user && call.thread != std::this_thread::get_id();
+        };
+        calls.changed.wait(lock, [&] { return !calls.any(isAwaited); });
     }
 
     /// Calls `use(function, user)` if there is a callback. No lock is held meanwhile.
     template <class Use>
     void call(Use use) {
-        std::unique_lock lock(registrationMutex);
+        std::unique_lock lock(calls.mutex);
         const Registration current = registration;
         if (!current.function)
             return;
-        const auto call = calls.insert(calls.end(), {current.user, std::this_thread::get_id()});
-        lock.unlock();
-        use(current.function, current.user);
-        lock.lock();
-        calls.erase(call);
-        callEnded.notify_all();
+        calls.run(lock, {current.user, std::this_thread::get_id()},
+                  [&] { use(current.function, current.user); });
     }
 
 private:
@@ -54,10 +48,8 @@ private:
         std::thread::id thread;
     };
 
-    std::mutex registrationMutex;  ///< guards the two fields below
-    Registration registration;
-    std::list<Call> calls;
-    std::condition_variable callEnded;
+    nivu::RunningCalls<Call> calls;
+    Registration registration;  ///< under the mutex of the calls
 };
 
 }  // namespace kx
