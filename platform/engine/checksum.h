@@ -1,5 +1,7 @@
 #pragma once
 
+// The checksum by which a damaged file or stored object is known.
+
 #include <array>
 #include <cstdint>
 #include <string_view>

@@ -1,5 +1,7 @@
 #pragma once
 
+// The lowest step of reading an ink test file: its lines, their values, and the error met.
+
 #include <cstdint>
 #include <optional>
 #include <string>

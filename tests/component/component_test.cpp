@@ -2,7 +2,7 @@
 
 #include "component/componentprivate.h"
 #include "component/geometry/geometrycomponentprivate.h"
-#include "component/geometrytest.h"
+#include "component/geometry/geometrytest.h"
 #include "support/sketch/livesketch.h"
 #include "utils/archive.h"
 

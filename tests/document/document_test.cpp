@@ -1,6 +1,6 @@
 #include "document/documentprivate.h"
+#include "document/documenttest.h"
 #include "document/page/pagemutex.h"
-#include "documenttest.h"
 #include "support/collectedlog.h"
 #include "support/enginehook.h"
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// What the tests of documents and pages share: listeners that take notes, and a folder for files.
+
 #include <gtest/gtest.h>
 #include <unistd.h>
 

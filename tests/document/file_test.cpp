@@ -4,9 +4,9 @@
 
 #include <cmath>
 
+#include "document/documenttest.h"
 #include "document/storable/glyph.h"
 #include "document/storable/primitives.h"
-#include "documenttest.h"
 #include "support/collectedlog.h"
 
 using namespace nivu;

@@ -1,6 +1,6 @@
+#include "document/documenttest.h"
 #include "document/finallyhelper.h"
 #include "document/json.h"
-#include "documenttest.h"
 
 using namespace engineapi;
 using namespace nivu;

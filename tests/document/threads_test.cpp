@@ -1,9 +1,9 @@
 #include <set>
 #include <thread>
 
+#include "document/documenttest.h"
 #include "document/page/pagemutex.h"
 #include "document/storable/primitives.h"
-#include "documenttest.h"
 
 using namespace nivu;
 using support::PageProbe;

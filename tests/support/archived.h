@@ -1,5 +1,7 @@
 #pragma once
 
+// From values to the bytes of an archive, and back.
+
 #include <string>
 
 #include "utils/archive.h"

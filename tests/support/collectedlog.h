@@ -1,5 +1,7 @@
 #pragma once
 
+// Lets a test read what was written to the log.
+
 #include <string>
 #include <vector>
 

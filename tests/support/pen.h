@@ -1,5 +1,7 @@
 #pragma once
 
+// Pen strokes as a person would write them: letters, formulas, gestures and figures.
+
 #include <cstdint>
 #include <map>
 #include <random>

@@ -1,5 +1,7 @@
 #pragma once
 
+// A page with its tools and its renderer, and trails of the pen to draw on it.
+
 #include <memory>
 #include <vector>
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// A geometry component as an application holds it, and what it has put on its page.
+
 #include <condition_variable>
 #include <functional>
 #include <mutex>

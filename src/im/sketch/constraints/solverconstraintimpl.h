@@ -1,5 +1,7 @@
 #pragma once
 
+// The base of every kind of constraint that the sketch solver can make hold.
+
 #include <initializer_list>
 
 #include "im/sketch/items/item.h"

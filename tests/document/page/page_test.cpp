@@ -1,6 +1,6 @@
+#include "document/documenttest.h"
 #include "document/page/pagemutex.h"
 #include "document/storable/primitives.h"
-#include "documenttest.h"
 #include "support/enginehook.h"
 
 using namespace engineapi;

@@ -1,6 +1,6 @@
 #include "component/geometry/pagewriter.h"
 
-#include "component/geometrytest.h"
+#include "component/geometry/geometrytest.h"
 #include "support/collectedlog.h"
 #include "support/enginehook.h"
 

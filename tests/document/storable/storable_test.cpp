@@ -1,8 +1,8 @@
 #include <cmath>
 
+#include "document/documenttest.h"
 #include "document/storable/glyph.h"
 #include "document/storable/primitives.h"
-#include "documenttest.h"
 #include "support/collectedlog.h"
 #include "support/enginehook.h"
 

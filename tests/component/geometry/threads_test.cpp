@@ -5,7 +5,7 @@
 #include <set>
 #include <thread>
 
-#include "component/geometrytest.h"
+#include "component/geometry/geometrytest.h"
 #include "hwr/documentengine.h"
 #include "utils/archive.h"
 

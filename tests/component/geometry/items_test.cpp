@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "component/geometrytest.h"
+#include "component/geometry/geometrytest.h"
 
 namespace {
 

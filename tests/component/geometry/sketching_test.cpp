@@ -2,7 +2,7 @@
 
 #include <thread>
 
-#include "component/geometrytest.h"
+#include "component/geometry/geometrytest.h"
 #include "im/sketch/parameters/geometryuserparams.h"
 #include "utils/itfreader.h"
 

@@ -1,8 +1,8 @@
 #include <cmath>
 
+#include "document/documenttest.h"
 #include "document/storable/glyph.h"
 #include "document/storable/primitives.h"
-#include "documenttest.h"
 
 using namespace engineapi;
 using namespace nivu;

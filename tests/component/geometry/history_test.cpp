@@ -3,8 +3,8 @@
 #include <cstring>
 #include <fstream>
 
+#include "component/geometry/geometrytest.h"
 #include "component/geometry/savedstate.h"
-#include "component/geometrytest.h"
 #include "im/sketch/parameters/geometryuserparams.h"
 
 using support::Bytes;

@@ -1,6 +1,6 @@
 // What the user asks of a drawing holds on the page, also in another component and after more ink.
 
-#include "component/geometrytest.h"
+#include "component/geometry/geometrytest.h"
 
 using support::sketch::requestsOf;
 
