@@ -2,7 +2,6 @@
 
 #include <optional>
 
-#include "im/sketch/beautifier/displacement.h"
 #include "im/sketch/beautifier/factories/explicitfactory.h"
 #include "im/sketch/beautifier/factories/implicitfactory.h"
 #include "im/sketch/beautifier/factories/impliedfactory.h"
@@ -15,35 +14,19 @@ namespace kx {
 namespace {
 
 using Name = geometry::GeometryKeys;
-using Names = geometry::GeometryParameters::ConstraintNames;
 
 /// Right angles and equalities that settled ink merely happens to have do not bind it.
-constexpr Names soughtInSettledInk = Name::PointJunction | Name::Connection | Name::CenterJunction |
-                                     Name::Horizontal | Name::Vertical | Name::AngleAttraction |
-                                     Name::Parallelism | Name::SubLengthEquality;
-
-/// What is still sought in fresh ink each time that it has strayed.
-constexpr Names retreats[] = {Name::PointJunction | Name::CenterJunction | Name::Connection,
-                              Name::PointJunction | Name::CenterJunction, Names()};
+constexpr geometry::GeometryParameters::ConstraintNames soughtInSettledInk =
+    Name::PointJunction | Name::Connection | Name::CenterJunction | Name::Horizontal |
+    Name::Vertical | Name::AngleAttraction | Name::Parallelism | Name::SubLengthEquality;
 
 constexpr unsigned int allLogTypes = 0xFFFF;
 
-/// What one attempt sets out to make hold, besides the requests that earlier runs have met.
-struct Aims {
-    ImplicitFactory::Params sought;
-    bool newRequests = true;
-};
-
-/// All that is to hold in a drawing.
-struct ConstraintSystem {
-    ConstraintList all;
-    SplitConstraints split;  ///< implied constraints are among the `others`
-    ConstraintList impliedSources;
-};
-
-ConstraintList detect(const BridgeList& bridges, const ImplicitFactory::Params& sought,
+ConstraintList detect(const BridgeList& bridges, const geometry::GeometryParameters& params,
                       const nivu::TimeStamp& timeStamp) {
-    const ConstraintList found = ImplicitFactory::createFromBridges(bridges, sought);
+    const auto names = params.implicitDetected();
+    const ConstraintList found =
+        ImplicitFactory::createFromBridges(bridges, {names & soughtInSettledInk, names, false});
     for (const Constraint& constraint : found)
         constraint->timeStamp = timeStamp;
     return found;
@@ -162,28 +145,34 @@ nivu::List<Unfreeze> runTrials(const ConstraintSystem& system, const BridgeList&
     return trials;
 }
 
+/// The first, unless it throws the figure out of proportion and another does as well without.
+const Unfreeze& bestOf(const nivu::List<Unfreeze>& ranked) {
+    const auto best = std::ranges::find_if(ranked, [&](const Unfreeze& trial) {
+        return !trial.outOfProportion && trial.graveErrors() == ranked.first().graveErrors();
+    });
+    return best == ranked.end() ? ranked.first() : *best;
+}
+
+}  // namespace
+
 ConstraintSystem gatherConstraints(const BridgeList& bridges, const InkField& field,
-                                   const SketchGesture& gesture, const Aims& aims,
+                                   const SketchGesture& gesture,
                                    const geometry::GeometryParameters& params,
                                    const nivu::TimeStamp& timeStamp) {
     sketchTrace() << "=====> Compute implicit constraints from bridges (first pass):";
-    const ConstraintList detected = detect(bridges, aims.sought, timeStamp);
+    const ConstraintList detected = detect(bridges, params, timeStamp);
 
     sketchTrace() << "=====> Find explicit constraints from field:";
     const ConstraintList stored =
-        selected(ExplicitFactory::createFromField(field.segments(Candidate::Constraint), bridges),
-                 [&](const Constraint& c) {
-                     return aims.newRequests || !isExplicit(c) || !isNewRequest(c);
-                 });
+        ExplicitFactory::createFromField(field.segments(Candidate::Constraint), bridges);
     const ConstraintList known = united(stored, detected, bridges);
     SplitConstraints split = splitConstraintLists(known);
 
     sketchTrace() << "=====> Compute explicit constraint from bridges and gesture:";
     ConstraintList requests = split.explicitOnes;
-    if (aims.newRequests)
-        requests.extend(ExplicitFactory::createFromGesture(
-            bridges, gesture.items, gesture.type, gesture.range, split.explicitOnes,
-            split.junctions, split.connections, known, params));
+    requests.extend(ExplicitFactory::createFromGesture(
+        bridges, gesture.items, gesture.type, gesture.range, split.explicitOnes, split.junctions,
+        split.connections, known, params));
     requests = selected(requests, [](const Constraint& c) { return !c->partial || c->isNew; });
 
     sketchTrace() << "=====> Filter implicit constraints lists:";
@@ -204,15 +193,6 @@ ConstraintSystem gatherConstraints(const BridgeList& bridges, const InkField& fi
         split, impliedSources};
 }
 
-/// The first, unless it throws the figure out of proportion and another does as well without.
-const Unfreeze& bestOf(const nivu::List<Unfreeze>& ranked) {
-    const auto best = std::ranges::find_if(ranked, [&](const Unfreeze& trial) {
-        return !trial.outOfProportion && trial.graveErrors() == ranked.first().graveErrors();
-    });
-    return best == ranked.end() ? ranked.first() : *best;
-}
-
-/// Solves the system under each freezing strategy that is due, and leaves it as the best did.
 void solveWithBestStrategy(const ConstraintSystem& system, const BridgeList& bridges) {
     const SolverSnapshot snapshot(system.all, bridges);
     sketchTrace() << "=====> Unfreeze/Solve loop:";
@@ -228,34 +208,6 @@ void solveWithBestStrategy(const ConstraintSystem& system, const BridgeList& bri
     sketchTrace() << "=====> Unfreeze/Solve best:";
     traceEach<Unfreeze>({best});
     solveUnder(best);
-}
-
-}  // namespace
-
-SolvedSketch runFirstPass(const InkField& field, const SketchGesture& gesture,
-                          const geometry::GeometryParameters& params,
-                          const nivu::TimeStamp& timeStamp) {
-    const Names names = params.implicitDetected();
-    Aims aims = {{names & soughtInSettledInk, names, false}};
-    for (const Names* retreat = std::begin(retreats);;) {
-        sketchTrace() << "=====> Solver bridges:";
-        const BridgeList bridges = buildBridges(field);
-        traceEach(bridges);
-        const ConstraintSystem system =
-            gatherConstraints(bridges, field, gesture, aims, params, timeStamp);
-        solveWithBestStrategy(system, bridges);
-
-        const ConstraintList requests = selected(system.split.explicitOnes, isNewRequest);
-        const bool hasFirstMark = std::ranges::any_of(
-            system.split.explicitOnes, [](const Constraint& c) { return c->partial; });
-        if (aims.newRequests && !requests.isEmpty() && !hasFirstMark &&
-            std::ranges::all_of(requests, isNotApplied))
-            aims.newRequests = false;
-        else if (requests.isEmpty() && retreat != std::end(retreats) && hasFreshInkStrayed(bridges))
-            aims.sought.freshNames = names & *retreat++;
-        else
-            return {bridges, system.all};
-    }
 }
 
 }  // namespace kx

@@ -132,12 +132,16 @@ InkField SketchFormatter::findApplyConstraints(const InkField& field, GeometryPa
                           ? "=====> Find Apply Constraints:"
                           : "=====> Find Apply Constraints with explicit gesture:");
 
-    auto [bridges, constraints] =
-        runFirstPass(field, {gestureItems, gesture, gestureRange}, params, timeStamp);
+    sketchTrace() << "=====> Solver bridges:";
+    BridgeList bridges = buildBridges(field);
+    traceEach(bridges);
+    ConstraintSystem system =
+        gatherConstraints(bridges, field, {gestureItems, gesture, gestureRange}, params, timeStamp);
+    solveWithBestStrategy(system, bridges);
     if (secondPass)
-        runSecondPass(bridges, constraints, params, timeStamp);
+        runSecondPass(bridges, system.all, params, timeStamp);
 
-    InkField result = buildResultField(bridges, constraints, params);
+    InkField result = buildResultField(bridges, system.all, params);
     result.setInkLayout(field.inkLayout());
     return result;
 }

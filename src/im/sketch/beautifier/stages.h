@@ -29,19 +29,22 @@ struct SketchGesture {
     InkRange range;
 };
 
-struct SolvedSketch {
-    BridgeList bridges;
-    ConstraintList constraints;  ///< each applied or not
+/// All that is to hold in a drawing.
+struct ConstraintSystem {
+    ConstraintList all;
+    SplitConstraints split;  ///< implied constraints are among the `others`
+    ConstraintList impliedSources;
 };
 
-/// Solves what the drawing suggests, what the field has stored, what the gesture asks for, and what
+/// What the drawing suggests, what the field has stored, what the gesture asks for, and what
 /// follows from them. Whatever is new gets the time stamp.
-///
-/// The drawing is not spoilt for nothing: when no new request can be met it is solved anew without
-/// them, and when fresh ink has strayed, with less of what it suggests.
-SolvedSketch runFirstPass(const InkField& field, const SketchGesture& gesture,
-                          const geometry::GeometryParameters& params,
-                          const nivu::TimeStamp& timeStamp);
+ConstraintSystem gatherConstraints(const BridgeList& bridges, const InkField& field,
+                                   const SketchGesture& gesture,
+                                   const geometry::GeometryParameters& params,
+                                   const nivu::TimeStamp& timeStamp);
+
+/// Solves the system under each freezing strategy that is due, and leaves it as the best did.
+void solveWithBestStrategy(const ConstraintSystem& system, const BridgeList& bridges);
 
 /// Drops what has shrunk to nothing, merges what lines up, and adds what now holds besides.
 void runSecondPass(BridgeList& bridges, ConstraintList& constraints,

@@ -183,32 +183,6 @@ TEST(Beautifier, ALineWithBothEndsNearAnotherIsNotFlungAway) {
     }
 }
 
-TEST(Beautifier, CorrectionsThatAddUpDoNotSpoilAFigure) {
-    // Some sides count as vertical, and each as parallel to the next but one.
-    Figures zigzag;
-    for (float x = 200; x < 760; x += 80) {
-        zigzag.push_back(line({x, 240}, {x + 55, 570}));
-        zigzag.push_back(line({x + 55, 570}, {x + 80, 240}));
-    }
-    const struct {
-        Figures sides;
-        int corners;
-    } cases[] = {
-        {zigzag, 13},
-        // With all its angles alike, the last corner is where two nearly parallel sides meet.
-        {polygon(
-             {{325, 520}, {289, 338}, {433, 205}, {612, 225}, {705, 363}, {641, 547}, {469, 604}}),
-         7},
-    };
-    for (const auto& c : cases) {
-        const Drawing drawing = Drawing().draw(c.sides);
-        EXPECT_EQ(linesOf(drawing.field).size(), c.sides.size());
-        EXPECT_EQ(countOf(drawing.field, ConstraintData::PointJunction), c.corners);
-        EXPECT_LT(largestMove(withFresh({}, c.sides), drawing.field), 15);
-        expectSound(drawing);
-    }
-}
-
 TEST(Beautifier, ALineRetracedManyTimesAtOnceIsOneLine) {
     const Drawing drawing = Drawing().draw(Figures(50, line({100, 100}, {400, 250})));
     ASSERT_EQ(linesOf(drawing.field).size(), 1u);

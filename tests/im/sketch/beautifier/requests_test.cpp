@@ -334,14 +334,6 @@ TEST(BeautifierRequests, EqualSidesDoNotDrawALongRectangleIntoASpike) {
     }
 }
 
-TEST(BeautifierRequests, WhatIsNotMetLeavesTheDrawingAlone) {
-    Polygon kite({{120, 236}, {697, 132}, {748, 618}, {-52, 542}});
-    const kx::InkField drawn = kite.drawing.field;
-    kite.equalAngles(2, 0);
-    expectMet(kite, "");
-    EXPECT_LT(largestMove(drawn, kite.drawing.field), exact / 2);
-}
-
 TEST(BeautifierRequests, WithoutAngleEqualityEachMarkIsAFirstOne) {
     Polygon triangle(scalene);
     triangle.drawing.params.disableExplicitDetection(geometry::GeometryKeys::AngleEquality);
