@@ -31,14 +31,8 @@ public:
 
     template <class Compute>
     const T& get(Compute compute) const {
-        if (!filled.load(std::memory_order_acquire)) {
-            T fresh = compute();
-            std::lock_guard<std::mutex> publishing(cachePublishMutex(this));
-            if (!filled.load(std::memory_order_relaxed)) {
-                value = std::move(fresh);
-                filled.store(true, std::memory_order_release);
-            }
-        }
+        if (!filled.load(std::memory_order_acquire))
+            return fill(compute);
         return value;
     }
 
@@ -55,6 +49,18 @@ public:
     }
 
 private:
+    /// Apart, so that reading a known value is a few instructions.
+    template <class Compute>
+    [[gnu::noinline]] const T& fill(Compute compute) const {
+        T fresh = compute();
+        std::lock_guard<std::mutex> publishing(cachePublishMutex(this));
+        if (!filled.load(std::memory_order_relaxed)) {
+            value = std::move(fresh);
+            filled.store(true, std::memory_order_release);
+        }
+        return value;
+    }
+
     void copyFrom(const Cache& other) {
         if (const T* known = other.peek())
             set(*known);

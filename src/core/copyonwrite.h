@@ -34,7 +34,6 @@ public:
     CopyOnWriteData(CopyOnWriteData&&) noexcept = default;
     CopyOnWriteData& operator=(const CopyOnWriteData&) = default;
     CopyOnWriteData& operator=(CopyOnWriteData&&) noexcept = default;
-    virtual ~CopyOnWriteData() = default;
 
     void detach() { detachPayload(data); }
     /// The shared block, for reading; what writes a handle as a whole builds a block of its own.
@@ -44,6 +43,9 @@ public:
     static const SharedPtr<T>& emptyData() { return emptyPayload<T>(); }
 
 protected:
+    /// Not virtual: a page holds many thousands of handles, and none is owned as this base.
+    ~CopyOnWriteData() = default;
+
     SharedPtr<T> data;
 };
 

@@ -38,7 +38,8 @@ public:
     iterator end() { return items.end(); }
     const std::vector<T>& vector() const { return items; }
 
-    void append(T element) { items.push_back(std::move(element)); }
+    void append(const T& element) { items.push_back(element); }
+    void append(T&& element) { items.push_back(std::move(element)); }
     /// Inserts before the position, which is taken into 0 .. size.
     void insert(int position, T element) {
         items.insert(items.begin() + std::clamp(position, 0, size()), std::move(element));

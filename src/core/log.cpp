@@ -15,7 +15,6 @@ namespace nivu {
 
 namespace {
 
-constinit std::atomic<std::uint32_t> activeFilter{0};
 constinit std::atomic<bool> timings{false};
 constinit thread_local std::uint32_t mutedTypes = 0;
 
@@ -62,24 +61,11 @@ std::ostream& operator<<(std::ostream& stream, const TimeStamp& stamp) {
     return stream << "[ " << std::setw(8) << Log::elapsed(stamp) << " ms ] ";
 }
 
-Log::Log(Type type) {
-    if (!isActive(type))
-        return;
-    record = new Priv;
-    record->type = type;
-    if (isTimingsEnabled())
-        record->stream << TimeStamp();
-}
+constinit std::atomic<std::uint32_t> Log::activeFilter{0};
 
 Log::Log(const Log& other) : record(other.record) {
     if (record)
         ++record->copies;
-}
-
-Log::~Log() {
-    const std::unique_ptr<Priv> last = release();
-    if (last && isActive(last->type))
-        jf_printf("%s\n", last->stream.str().c_str());
 }
 
 Log& Log::space() {
@@ -112,10 +98,6 @@ void Log::disable(Flags<Type> types) {
 
 Flags<Log::Type> Log::getFilter() {
     return activeFilter.load();
-}
-
-bool Log::isActive(Flags<Type> types) {
-    return (getFilter() & ~Flags<Type>(mutedTypes)).has(types);
 }
 
 Log::Mute::Mute(Flags<Type> types) : before(mutedTypes) {
@@ -173,6 +155,23 @@ void Log::trace(const char* format, va_list arguments) {
 std::string Log::takeText() {
     const std::unique_ptr<Priv> last = release();
     return last ? last->stream.str() : std::string();
+}
+
+bool Log::isUnmuted(Flags<Type> types) {
+    return (getFilter() & ~Flags<Type>(mutedTypes)).has(types);
+}
+
+void Log::open(Type type) {
+    record = new Priv;
+    record->type = type;
+    if (isTimingsEnabled())
+        record->stream << TimeStamp();
+}
+
+void Log::close() {
+    const std::unique_ptr<Priv> last = release();
+    if (last && isActive(last->type))
+        jf_printf("%s\n", last->stream.str().c_str());
 }
 
 std::unique_ptr<Log::Priv> Log::release() {

@@ -51,10 +51,16 @@ public:
         Constraints = 0x4000
     };
 
-    explicit Log(Type type);
+    explicit Log(Type type) {
+        if (isActive(type))
+            open(type);
+    }
     Log(const Log& other);
     Log& operator=(const Log&) = delete;
-    virtual ~Log();
+    virtual ~Log() {
+        if (record)
+            close();
+    }
 
     /// Blanks after each following item, beginning with one now.
     virtual Log& space();
@@ -75,7 +81,9 @@ public:
     static void disable(Flags<Type> types = 0xFFFF);
     static Flags<Type> getFilter();
     /// Whether a record of this type would be live on this thread now.
-    static bool isActive(Flags<Type> types);
+    static bool isActive(Flags<Type> types) {
+        return types.has(activeFilter.load()) && isUnmuted(types);
+    }
 
     /// Keeps records of some types silent on this thread while it lives.
     class Mute {
@@ -128,8 +136,13 @@ private:
         bool autoSpace = true;
     };
 
+    static bool isUnmuted(Flags<Type> types);
+    void open(Type type);
+    void close();
     /// Lets go of the record; gives it when this was the last copy.
     std::unique_ptr<Priv> release();
+
+    static std::atomic<std::uint32_t> activeFilter;
 
     Priv* record = nullptr;  ///< null when inert
 };

@@ -1,7 +1,7 @@
 #include "core/string.h"
 
 #include <algorithm>
-#include <bitset>
+#include <array>
 #include <cstdarg>
 #include <cstdlib>
 #include <sstream>
@@ -23,16 +23,12 @@ public:
     /// Moves to the next character; false when there is none.
     bool step() {
         start = next;
-        std::uint32_t state = 0;
-        while (*next != '\0') {
-            decode(&state, &codePoint, static_cast<unsigned char>(*next++));
-            if (state == 0)
-                return true;
-            if (state == 1)
-                break;
+        codePoint = static_cast<unsigned char>(*next);
+        if (codePoint > 0 && codePoint < 0x80) {
+            ++next;
+            return true;
         }
-        valid = state == 0;
-        return false;
+        return stepOverSequence();
     }
 
     /// Moves on by so many characters; false when there are fewer.
@@ -49,6 +45,19 @@ public:
     bool valid = true;  ///< false once `step` met something that is not UTF-8
 
 private:
+    bool stepOverSequence() {
+        std::uint32_t state = 0;
+        while (*next != '\0') {
+            decode(&state, &codePoint, static_cast<unsigned char>(*next++));
+            if (state == 0)
+                return true;
+            if (state == 1)
+                break;
+        }
+        valid = state == 0;
+        return false;
+    }
+
     std::uint32_t codePoint = 0;
 };
 
@@ -237,7 +246,7 @@ int String::findBytePos(const String& needle, int fromByte) const {
 }
 
 bool String::contains(Char::Type type) const {
-    std::bitset<128> asked;  // a page has thousands of ASCII characters, and few different ones
+    std::array<bool, 128> asked{};  // a page has thousands of ASCII characters, and few different ones
     Walk walk(c_str());
     while (walk.step()) {
         const auto first = static_cast<unsigned char>(*walk.start);

@@ -4,6 +4,8 @@
 #include <functional>
 #include <utility>
 
+#include "ink/inkfinder.h"
+
 namespace kx {
 
 namespace {
@@ -32,24 +34,28 @@ void fuseSameItems(nivu::List<ItemRange>& ranges, int position) {
         ranges.remove(ranges.size() - 1);
 }
 
-/// Walks along `ranges` with items that come in ascending order; gives the range on each item, or
-/// null.
-class Follower {
-public:
-    explicit Follower(const nivu::List<ItemRange>& ranges) : ranges(ranges) {}
+/// Calls `visit` with the two ranges on each item that both list, in order. Walks along the shorter.
+template <class Visit>
+void forSharedItems(const InkRange& a, const InkRange& b, Visit visit) {
+    const bool alongA = a.rangeCount() <= b.rangeCount();
+    InkFinder longer(alongA ? b : a);
+    for (const ItemRange& range : (alongA ? a : b).ranges())
+        if (const ItemRange* const same = longer.rangeOn(range.item()))
+            visit(alongA ? range : *same, alongA ? *same : range);
+}
 
-    const ItemRange* rangeOn(const InkItem& item) {
-        if (place + 1 < ranges.size() && ranges.at(place + 1).item() == item)
-            return &ranges.at(++place);  // most walks meet the same items
-        place = placeOf(item, ranges, place);
-        return place < ranges.size() && ranges.at(place).item() == item ? &ranges.at(place)
-                                                                        : nullptr;
-    }
+/// Whether the part is made of whole items, which the range holds whole in the very same blocks.
+bool holdsWhole(const InkRange& range, const InkRange& part) {
+    InkFinder finder(range);
+    return std::ranges::all_of(part.ranges(), [&finder](const ItemRange& piece) {
+        const ItemRange* const same = finder.rangeOn(piece.item());
+        return same && same->item().sharesDataWith(piece.item()) && same->isWhole() && piece.isWhole();
+    });
+}
 
-private:
-    const nivu::List<ItemRange>& ranges;
-    int place = 0;
-};
+std::uint32_t bitOf(InkItem::Type type) {
+    return 1u << std::min(static_cast<unsigned int>(type), 31u);
+}
 
 template <class Derive>
 InkRange derived(const InkRange& range, Derive derive) {
@@ -78,7 +84,7 @@ bool hasInk(const ItemRange& range) {
 
 /// The first item range with ink, null without any.
 const ItemRange* firstWithInk(const nivu::List<ItemRange>& ranges) {
-    const auto found = std::find_if(ranges.begin(), ranges.end(), hasInk);
+    const auto found = std::ranges::find_if(ranges, hasInk);
     return found == ranges.end() ? nullptr : &*found;
 }
 
@@ -96,20 +102,18 @@ InkRange::InkRange(const ItemRange& range)
 InkRange::InkRange(const InkItem& item) : InkRange(ItemRange(item)) {}
 
 InkRange::InkRange(nivu::List<ItemRange> ranges)
-    : CopyOnWriteData(std::make_shared<InkRangeData>(InkRangeData{std::move(ranges), {}, {}})) {}
+    : CopyOnWriteData(std::make_shared<InkRangeData>(InkRangeData{std::move(ranges), {}, {}, {}})) {}
 
 bool InkRange::isEmpty() const {
     return !firstWithInk(ranges());
 }
 
 bool InkRange::is(InkItem::Type type) const {
-    return std::all_of(ranges().begin(), ranges().end(),
-                       [type](const ItemRange& range) { return range.is(type); });
+    return (types() & ~bitOf(type)) == 0;
 }
 
 bool InkRange::has(InkItem::Type type) const {
-    return std::any_of(ranges().begin(), ranges().end(),
-                       [type](const ItemRange& range) { return range.is(type); });
+    return (types() & bitOf(type)) != 0;
 }
 
 int InkRange::length() const {
@@ -181,28 +185,34 @@ InkRange InkRange::unionOf(const nivu::List<InkRange>& parts) {
     nivu::List<ItemRange> all;
     all.reserve(count);
     for (const InkRange& part : parts)
-        all.extend(part.ranges());
-    if (std::ranges::adjacent_find(all, std::greater_equal(), &ItemRange::item) != all.end()) {
-        std::ranges::stable_sort(all, {}, &ItemRange::item);
-        fuseSameItems(all, 0);
+        for (const ItemRange& range : part.ranges())
+            all.append(range);
+    return fromPieces(std::move(all));
+}
+
+InkRange InkRange::fromPieces(nivu::List<ItemRange> pieces) {
+    if (pieces.isEmpty())
+        return InkRange();
+    if (std::ranges::adjacent_find(pieces, std::greater_equal(), &ItemRange::item) != pieces.end()) {
+        if (!std::ranges::is_sorted(pieces, {}, &ItemRange::item))
+            std::ranges::stable_sort(pieces, {}, &ItemRange::item);
+        fuseSameItems(pieces, 0);
     }
-    return InkRange(std::move(all));
+    return InkRange(std::move(pieces));
 }
 
 InkRange InkRange::intersected(const InkRange& other) const {
     if (other.contains(*this))
         return *this;
+    if (other.rangeCount() < rangeCount() && holdsWhole(*this, other))
+        return other;
     nivu::List<ItemRange> shared;
     shared.reserve(std::min(rangeCount(), other.rangeCount()));
-    Follower others(other.ranges());
-    for (const ItemRange& range : ranges()) {
-        const ItemRange* const same = others.rangeOn(range.item());
-        if (!same)
-            continue;
-        ItemRange part = range == *same ? range : range.intersected(*same);
+    forSharedItems(*this, other, [&shared](const ItemRange& own, const ItemRange& same) {
+        ItemRange part = own == same ? own : own.intersected(same);
         if (!part.isEmpty())
             shared.append(std::move(part));
-    }
+    });
     return InkRange(std::move(shared));
 }
 
@@ -211,20 +221,28 @@ InkRange InkRange::substracted(const InkRange& other) const {
         return *this;
     nivu::List<ItemRange> rest;
     rest.reserve(rangeCount());
-    Follower others(other.ranges());
-    for (const ItemRange& range : ranges()) {
-        const ItemRange* const same = others.rangeOn(range.item());
-        ItemRange part = same ? range.substracted(*same) : range;
+    const ItemRange* next = ranges().vector().data();
+    const ItemRange* const end = next + rangeCount();
+    const auto keepUpTo = [&](const ItemRange* stop) {
+        for (; next < stop; ++next)
+            if (!next->isEmpty())
+                rest.append(*next);
+    };
+    forSharedItems(*this, other, [&](const ItemRange& own, const ItemRange& same) {
+        keepUpTo(&own);
+        next = &own + 1;
+        ItemRange part = own.substracted(same);
         if (!part.isEmpty())
             rest.append(std::move(part));
-    }
+    });
+    keepUpTo(end);
     return InkRange(std::move(rest));
 }
 
 void InkRange::split(const InkRange& by, InkRange& inside, InkRange& outside) const {
     InkRange within;
     InkRange without;
-    Follower cuts(by.ranges());
+    InkFinder cuts(by);
     for (const ItemRange& range : ranges()) {
         const ItemRange* const cut = cuts.rangeOn(range.item());
         if (!cut) {
@@ -244,34 +262,23 @@ void InkRange::split(const InkRange& by, InkRange& inside, InkRange& outside) co
 }
 
 bool InkRange::contains(const InkRange& other) const {
-    if (sharesDataWith(other))
-        return true;
-    Follower own(ranges());
-    return std::all_of(other.ranges().begin(), other.ranges().end(),
-                       [&own](const ItemRange& range) {
-                           if (range.isEmpty())
-                               return true;
-                           const ItemRange* const same = own.rangeOn(range.item());
-                           return same && (*same == range || same->contains(range));
-                       });
+    return sharesDataWith(other) || InkFinder(*this).contains(other);
 }
 
 bool InkRange::contains(const InkLocation& location) const {
-    const ItemRange* const range = Follower(ranges()).rangeOn(location.item());
+    const ItemRange* const range = InkFinder(*this).rangeOn(location.item());
     return range && range->contains(location);
 }
 
 bool InkRange::intersects(const InkRange& other) const {
-    Follower own(ranges());
-    return std::any_of(other.ranges().begin(), other.ranges().end(),
-                       [&own](const ItemRange& range) {
-                           const ItemRange* const same = own.rangeOn(range.item());
-                           return same && same->intersects(range);
-                       });
+    return rangeCount() < other.rangeCount() ? InkFinder(other).intersects(*this)
+                                             : InkFinder(*this).intersects(other);
 }
 
 InkRange InkRange::filtered(InkItem::Type type) const {
     InkRange result;
+    if (!has(type))
+        return result;
     for (const ItemRange& range : ranges()) {
         if (range.is(type))
             result.append(range);
@@ -348,10 +355,20 @@ std::uint64_t InkRange::hashCode() const {
     return hash.value();
 }
 
+std::uint32_t InkRange::types() const {
+    return data->typesCache.get([this] {
+        std::uint32_t bits = 0;
+        for (const ItemRange& range : ranges())
+            bits |= bitOf(range.item().type());
+        return bits;
+    });
+}
+
 nivu::List<ItemRange>& InkRange::changingRanges() {
     detach();
     data->barycenterCache.clear();
     data->boundingRectCache.clear();
+    data->typesCache.clear();
     return data->ranges;
 }
 

@@ -10,6 +10,7 @@ struct InkRangeData {
     nivu::List<ItemRange> ranges;  ///< one per item, in the order of the items
     nivu::Cache<nivu::Point> barycenterCache;
     nivu::Cache<nivu::Rect> boundingRectCache;
+    nivu::Cache<std::uint32_t> typesCache;  ///< a bit for each type of item
 };
 
 /// A selection of ink across items: one item range per item, in item order.
@@ -48,6 +49,8 @@ public:
     InkRange united(const InkRange& other) const;
     /// In one go: joining many ranges one after the other copies again and again.
     static InkRange unionOf(const nivu::List<InkRange>& parts);
+    /// The same for pieces in any order.
+    static InkRange fromPieces(nivu::List<ItemRange> pieces);
     InkRange intersected(const InkRange& other) const;
     InkRange substracted(const InkRange& other) const;
     /// Where the outside part goes on, it keeps the boundary points of the cut.
@@ -89,6 +92,7 @@ public:
     friend bool operator==(const InkRange& a, const InkRange& b);
 
 private:
+    std::uint32_t types() const;
     /// The list, detached and with nothing measured.
     nivu::List<ItemRange>& changingRanges();
 };

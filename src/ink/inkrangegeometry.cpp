@@ -9,7 +9,7 @@ bool isReal(const ItemRange& range) {
 }
 
 bool isAllReal(const InkRange& range) {
-    return std::ranges::all_of(range.ranges(), isReal);
+    return !range.has(InkItem::GuideBox) && !range.has(InkItem::StringHolder);
 }
 
 }  // namespace

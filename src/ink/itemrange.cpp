@@ -123,9 +123,9 @@ void insertPair(nivu::List<InkItem>& pairs, int pair, const InkItem& source, con
 ItemRange::ItemRange(const InkItem& item) : ItemRange(item, item.allPoints()) {}
 
 ItemRange::ItemRange(const InkItem& item, const IntegerRange& range)
-    : inkItem(item), isWhole(!range.isEmpty() && range == item.allPoints()) {
-    if (!isWhole)
-        intervals.append(range);
+    : inkItem(item), intervals(nullptr) {
+    if (range.isEmpty() || range != item.allPoints())
+        setRanges({range});
 }
 
 ItemRange::ItemRange(const InkItem& item, const Intervals& ranges) : inkItem(item) {
@@ -133,7 +133,7 @@ ItemRange::ItemRange(const InkItem& item, const Intervals& ranges) : inkItem(ite
 }
 
 int ItemRange::length() const {
-    if (isWhole)
+    if (isWhole())
         return inkItem.length();
     std::uint32_t sum = 0;  // wraps when the intervals are nonsense
     for (const IntegerRange& range : ranges())
@@ -168,7 +168,7 @@ void ItemRange::append(const Intervals& ranges) {
 ItemRange ItemRange::substracted(const ItemRange& other) const {
     if (inkItem != other.inkItem)
         return *this;
-    if (isWhole && other.isWhole)
+    if (isWhole() && other.isWhole())
         return ItemRange();
     Intervals rest = ranges();
     if (isNormal(rest)) {
@@ -190,7 +190,7 @@ ItemRange ItemRange::united(const ItemRange& other) const {
 ItemRange ItemRange::intersected(const ItemRange& other) const {
     if (inkItem != other.inkItem)
         return ItemRange();
-    if (isWhole && other.isWhole)
+    if (isWhole() && other.isWhole())
         return *this;
     return ItemRange(inkItem, intersection(normalForm(ranges()), normalForm(other.ranges())));
 }
@@ -201,7 +201,7 @@ void ItemRange::split(const ItemRange& by, ItemRange& inside, ItemRange& outside
         inside = ItemRange();
         return;
     }
-    if (isWhole && by.isWhole) {
+    if (isWhole() && by.isWhole()) {
         inside = *this;
         outside = ItemRange();
         return;
@@ -218,16 +218,16 @@ void ItemRange::split(const ItemRange& by, ItemRange& inside, ItemRange& outside
 }
 
 ItemRange ItemRange::isolatedForwardLigatureRemoved() const {
-    if (isWhole || isEmpty() || is(InkItem::StringHolder))
+    if (isWhole() || isEmpty() || is(InkItem::StringHolder))
         return *this;
-    const IntegerRange& last = intervals.last();
+    const IntegerRange& last = intervals->last();
     if (last.begin() != last.end() || last.end() == inkItem.length() - 1)
         return *this;
-    return rangeCount() == 1 ? ItemRange() : ItemRange(inkItem, intervals.mid(0, rangeCount() - 1));
+    return rangeCount() == 1 ? ItemRange() : ItemRange(inkItem, intervals->mid(0, rangeCount() - 1));
 }
 
 bool ItemRange::contains(const ItemRange& other) const {
-    return isWhole && other.isWhole ? inkItem == other.inkItem : intersected(other) == other;
+    return isWhole() && other.isWhole() ? inkItem == other.inkItem : intersected(other) == other;
 }
 
 bool ItemRange::contains(const InkLocation& location) const {
@@ -238,7 +238,7 @@ bool ItemRange::contains(const InkLocation& location) const {
 }
 
 bool ItemRange::intersects(const ItemRange& other) const {
-    return isWhole && other.isWhole ? inkItem == other.inkItem : !intersected(other).isEmpty();
+    return isWhole() && other.isWhole() ? inkItem == other.inkItem : !intersected(other).isEmpty();
 }
 
 ItemRange ItemRange::timeShifted(long long milliseconds) const {
@@ -301,7 +301,7 @@ nivu::List<nivu::Path> ItemRange::extractPaths() const {
 }
 
 nivu::Rect ItemRange::boundingRect() const {
-    if (isWhole || contains(ItemRange(inkItem)))
+    if (isWhole() || contains(ItemRange(inkItem)))
         return inkItem.boundingRect();
     nivu::Rect rect;
     for (const nivu::Path& path : extractPaths())
@@ -318,8 +318,10 @@ std::uint64_t ItemRange::hashCode() const {
 }
 
 void ItemRange::setRanges(Intervals ranges) {
-    isWhole = ranges.size() == 1 && !inkItem.isEmpty() && ranges.first() == inkItem.allPoints();
-    intervals = isWhole ? Intervals() : std::move(ranges);
+    if (ranges.size() == 1 && !inkItem.isEmpty() && ranges.first() == inkItem.allPoints())
+        intervals = nullptr;
+    else
+        intervals = std::make_shared<Intervals>(std::move(ranges));
 }
 
 }  // namespace kx

@@ -17,13 +17,15 @@ public:
 
     const InkItem& item() const { return inkItem; }
     const nivu::List<IntegerRange>& ranges() const {
-        return isWhole ? inkItem.allPointsAsList() : intervals;
+        return isWhole() ? inkItem.allPointsAsList() : *intervals;
     }
-    int rangeCount() const { return isWhole ? 1 : intervals.size(); }
+    int rangeCount() const { return isWhole() ? 1 : intervals->size(); }
     const IntegerRange& rangeAt(int index) const { return ranges().at(index); }
     bool is(InkItem::Type type) const { return inkItem.is(type); }
     /// Without interval, or without points in the item; does not look at the intervals.
-    bool isEmpty() const { return !isWhole && (intervals.isEmpty() || inkItem.isEmpty()); }
+    bool isEmpty() const { return !isWhole() && (intervals->isEmpty() || inkItem.isEmpty()); }
+    /// One interval, of all points of an item that has some. Nearly all ranges are such.
+    bool isWhole() const { return !intervals; }
     int length() const;  ///< number of selected points
 
     void setItem(const InkItem& item) { *this = ItemRange(item, ranges()); }
@@ -60,18 +62,16 @@ public:
 
     std::uint64_t hashCode() const;
     friend bool operator==(const ItemRange& a, const ItemRange& b) {
-        return a.isWhole == b.isWhole && (a.isWhole || a.intervals == b.intervals) &&
-               a.inkItem == b.inkItem;
+        return a.inkItem == b.inkItem && a.isWhole() == b.isWhole() &&
+               (a.isWhole() || *a.intervals == *b.intervals);
     }
 
 private:
     void setRanges(nivu::List<IntegerRange> ranges);
 
     InkItem inkItem;
-    /// One interval, of all points of an item that has some. Nearly all ranges are such, and are
-    /// copied without an allocation.
-    bool isWhole = false;
-    nivu::List<IntegerRange> intervals;  ///< empty when whole
+    /// Null when whole. Never changed, so that copies share it.
+    nivu::SharedPtr<const nivu::List<IntegerRange>> intervals = nivu::emptyPayload<nivu::List<IntegerRange>>();
 };
 
 template <class T>

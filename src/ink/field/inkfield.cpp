@@ -155,12 +155,12 @@ InkField InkField::fromCandidate(const Candidate& candidate) {
     return candidate.isEmpty() ? InkField() : fromSegment(Segment::fromCandidate(candidate));
 }
 
-InkField InkField::fromWordSegmentList(const nivu::List<Segment>& words) {
+InkField InkField::fromWordSegmentList(nivu::List<Segment> words) {
     Candidate text;
     if (!words.isEmpty())
-        text.setSegments(words);
+        text.setSegments(std::move(words));
     // A first word without characters would make the whole list read as one word.
-    if (std::any_of(words.begin(), words.end(), [](const Segment& word) {
+    if (std::ranges::any_of(text.segments(), [](const Segment& word) {
             return word.selectedCandidate().type() == Candidate::Word;
         }))
         text.setType(Candidate::Sentence);

@@ -64,7 +64,7 @@ public:
     // Builders
     static InkField fromSegment(const Segment& segment);
     static InkField fromCandidate(const Candidate& candidate);
-    static InkField fromWordSegmentList(const nivu::List<Segment>& words);
+    static InkField fromWordSegmentList(nivu::List<Segment> words);
     static InkField fromLabel(const nivu::String& label, Candidate::Type type = Candidate::Char,
                               Candidate::Flags flags = Candidate::NoFlags);
     /// `positions` says at which character of the label the label of each group of items begins.

@@ -18,6 +18,10 @@ Segment inklessWord(const nivu::String& label) {
     return Segment::fromLabel(label).promoted();
 }
 
+bool isWhitespaceWithInk(const Segment& word) {
+    return !word.isEmpty() && word.selectedCandidate().isWhitespace();
+}
+
 /// Neighbouring characters of a word that stay together when the word is split.
 struct CharacterGroup {
     nivu::List<Segment> characters;
@@ -533,6 +537,9 @@ void WordFormatting::report(const InkField& formatted) const {
 }  // namespace
 
 InkField InkField::formatted(nivu::Flags<FormattingOption> options) const {
+    // Asked of the whole page for every stroke, and nearly always in that form already.
+    if (options == EmptySpacingForm && std::ranges::none_of(segments(), isWhitespaceWithInk))
+        return *this;
     WordFormatting formatting(*this, options);
     if (!formatting.run())
         return *this;

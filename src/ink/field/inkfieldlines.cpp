@@ -134,7 +134,9 @@ nivu::List<Segment> LineBuilder::finished() {
 }  // namespace
 
 Segment InkField::createLineBreak() {
-    return Segment::fromLabel("\n").promoted();
+    // One for all, since every stroke writes all lines anew. Never destroyed: workers may run at exit.
+    static const auto* const lineBreak = new Segment(Segment::fromLabel("\n").promoted());
+    return *lineBreak;
 }
 
 int InkField::lineBreaksCount() const {
@@ -143,16 +145,20 @@ int InkField::lineBreaksCount() const {
 
 nivu::List<InkRange> InkField::lineRangesFromLineBreaks() const {
     const Candidate text = data->topLevelSegment.selectedCandidate();
-    const nivu::List<Segment>& words = text.segments();
-    const nivu::List<int> numbers = lineNumbers(words);
     nivu::List<InkRange> lines;
-    for (int i = 0; i < words.size(); ++i) {
-        if (words[i].isEmpty() || isLineBreak(words[i]))
-            continue;
-        if (numbers[i] == lines.size())
-            lines.append(InkRange());
-        lines[numbers[i]].append(words[i].inkRange());
+    nivu::List<InkRange> line;
+    const auto endLine = [&] {
+        if (!line.isEmpty())
+            lines.append(InkRange::unionOf(line));
+        line.clear();
+    };
+    for (const Segment& word : text.segments()) {
+        if (isLineBreak(word))
+            endLine();
+        else if (!word.isEmpty())
+            line.append(word.inkRange());
     }
+    endLine();
     return lines;
 }
 

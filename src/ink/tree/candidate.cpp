@@ -24,6 +24,19 @@ bool readOn(nivu::Char left, nivu::Char right) {
            std::ranges::none_of(standingAlone, inEither);
 }
 
+bool consistsOfSpaces(std::string_view text) {
+    constexpr std::string_view space = " ", ideographicSpace = "\u3000";
+    do {
+        if (text.starts_with(space))
+            text.remove_prefix(space.size());
+        else if (text.starts_with(ideographicSpace))
+            text.remove_prefix(ideographicSpace.size());
+        else
+            return false;
+    } while (!text.empty());
+    return true;
+}
+
 }  // namespace
 
 Candidate::Candidate() = default;
@@ -70,11 +83,18 @@ InkRange Candidate::inkRange() const {
     if (data->segments.isEmpty())
         return InkRange();
     return data->joinedInk.get([this] {
-        nivu::List<InkRange> parts;
-        parts.reserve(data->segments.size());
-        for (const Segment& segment : data->segments)
-            parts.append(segment.inkRange());
-        return InkRange::unionOf(parts);
+        const nivu::List<Segment>& parts = data->segments;
+        if (parts.size() == 1)
+            return parts.first().inkRange();
+        int count = 0;
+        for (const Segment& part : parts)
+            count += part.payload().inkRange.rangeCount();
+        nivu::List<ItemRange> pieces;
+        pieces.reserve(count);
+        for (const Segment& part : parts)
+            for (const ItemRange& range : part.payload().inkRange.ranges())
+                pieces.append(range);
+        return InkRange::fromPieces(std::move(pieces));
     });
 }
 
@@ -109,8 +129,8 @@ void Candidate::setTypeParams(const nivu::SharedPtr<nivu::Data>& typeParams) {
     data->typeParams = typeParams;
 }
 
-void Candidate::setSegments(const nivu::List<Segment>& segments) {
-    changingSegments() = segments;
+void Candidate::setSegments(nivu::List<Segment> segments) {
+    changingSegments() = std::move(segments);
 }
 
 void Candidate::append(const Segment& segment) {
@@ -128,25 +148,17 @@ bool Candidate::isTab() const {
 }
 
 bool Candidate::isSpace() const {
-    constexpr std::string_view space = " ", ideographicSpace = "\u3000";
-    const nivu::String& text = label();
-    std::string_view rest = text.string();
-    while (!rest.empty()) {
-        if (rest.starts_with(space))
-            rest.remove_prefix(space.size());
-        else if (rest.starts_with(ideographicSpace))
-            rest.remove_prefix(ideographicSpace.size());
-        else
-            return false;
-    }
-    return !text.isEmpty();
+    return consistsOfSpaces(label().string());
 }
 
 bool Candidate::isWhitespace() const {
-    return isSpace() || isLineBreak() || isTab();
+    const std::string_view text = label().string();
+    return text == "\n" || text == "\t" || consistsOfSpaces(text);
 }
 bool Candidate::isBidiMarker() const {
-    return label().firstChar().is(nivu::Char::BidiMarker);
+    const nivu::String& text = label();
+    const bool beginsInAscii = static_cast<unsigned char>(*text.bytes()) < 0x80;
+    return !beginsInAscii && text.firstChar().is(nivu::Char::BidiMarker);
 }
 
 bool Candidate::seamlesslyGraftsTo(const Candidate& next) const {

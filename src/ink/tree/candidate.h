@@ -69,7 +69,7 @@ public:
     void setLabel(const nivu::String& label);
     void setTypeParams(const nivu::SharedPtr<nivu::Data>& typeParams);
     /// These two drop a label of the candidate's own.
-    void setSegments(const nivu::List<Segment>& segments);
+    void setSegments(nivu::List<Segment> segments);
     void append(const Segment& segment);
 
     bool isEmpty() const;

@@ -11,15 +11,18 @@ namespace {
 template <class Rebuild>
 Candidate withRebuiltParts(Candidate candidate, Rebuild rebuild) {
     const nivu::List<Segment>& parts = candidate.segments();
-    nivu::List<Segment> rebuilt;
-    rebuilt.reserve(parts.size());
-    for (int i = 0; i < parts.size(); ++i)
-        rebuilt.append(rebuild(parts[i], i));
-    const bool isSame = std::ranges::equal(
-        rebuilt, parts, [](const Segment& a, const Segment& b) { return a.sharesDataWith(b); });
     const bool hasOwnLabel = !parts.isEmpty() && !candidate.payload().label.isEmpty();
-    if (!isSame || hasOwnLabel)
-        candidate.setSegments(rebuilt);
+    nivu::List<Segment> rebuilt = hasOwnLabel ? parts : nivu::List<Segment>();
+    for (int i = 0; i < parts.size(); ++i) {
+        Segment part = rebuild(parts[i], i);
+        if (part.sharesDataWith(parts[i]))
+            continue;
+        if (rebuilt.isEmpty())
+            rebuilt = parts;
+        rebuilt[i] = std::move(part);
+    }
+    if (!rebuilt.isEmpty())
+        candidate.setSegments(std::move(rebuilt));
     return candidate;
 }
 
@@ -127,13 +130,14 @@ Candidate Candidate::simplified(nivu::List<InkItem>& items, nivu::List<int>& off
 
 Candidate Candidate::normalized(const InkRange& range, const nivu::List<int>& owners,
                                 bool assignDiacritics) const {
-    std::vector<InkRange> handedDown(segments().vector().size());
+    const InkRange nothing;
+    std::vector<InkRange> handedDown(owners.isEmpty() ? 0 : segments().vector().size());
     for (int i = 0; i < std::min(owners.size(), range.rangeCount()); ++i) {
         if (owners[i] >= 0 && owners[i] < segments().size())
             handedDown[static_cast<size_t>(owners[i])].append(range.rangeAt(i));
     }
     return withRebuiltParts(withoutTypeParams(*this), [&](const Segment& part, int position) {
-        return part.normalized(handedDown[static_cast<size_t>(position)], assignDiacritics);
+        return part.normalized(handedDown.empty() ? nothing : handedDown[static_cast<size_t>(position)], assignDiacritics);
     });
 }
 

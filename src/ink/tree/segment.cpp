@@ -39,6 +39,12 @@ nivu::List<Segment> segmentsOfTypes(const Segment& segment, Types wanted) {
     return found;
 }
 
+/// Apart, since walks ask for the selected candidate at every step.
+[[gnu::noinline]] const Candidate& noCandidate() {
+    static const auto* const none = new Candidate;  // never destroyed: workers may run at exit
+    return *none;
+}
+
 }  // namespace
 
 Segment::Segment() = default;
@@ -54,9 +60,8 @@ int Segment::selectedIndex() const {
 }
 
 const Candidate& Segment::selectedCandidate() const& {
-    static const auto* const none = new Candidate;  // never destroyed: workers may run at exit
     const int index = data->selectedIndex;
-    return index >= 0 && index < data->candidates.size() ? data->candidates[index] : *none;
+    return index >= 0 && index < data->candidates.size() ? data->candidates[index] : noCandidate();
 }
 
 float Segment::baseline() const {

@@ -19,9 +19,9 @@ bool holds(const InkRange& ink, const ItemRange& range) {
 /// What is wrong with the ink of a sub-segment, or null: a space or a mark may only hold what
 /// stands for typed text, and what has no label nothing at all.
 const char* strayInkWarning(const Segment& part) {
-    const Candidate& reading = part.selectedCandidate();
     if (part.isEmpty())
         return nullptr;
+    const Candidate& reading = part.selectedCandidate();
     if (reading.isEmpty())
         return "WARNING, unlabelled segment with non empty range !";
     if (part.is(InkItem::StringHolder) || part.is(InkItem::CharBox))
@@ -33,6 +33,8 @@ const char* strayInkWarning(const Segment& part) {
 
 /// The ink that the labelled sub-segments account for.
 InkRange labelledInk(const Candidate& candidate) {
+    if (std::ranges::none_of(candidate.segments(), strayInkWarning))
+        return candidate.inkRange();
     nivu::List<InkRange> labelled;
     for (const Segment& part : candidate.segments()) {
         const char* const warning = strayInkWarning(part);
@@ -41,8 +43,7 @@ InkRange labelledInk(const Candidate& candidate) {
         else if (!part.inkRange().has(InkItem::GuideBox))
             InkDebug(nivu::Log::StrokeLoss) << warning << part;
     }
-    const bool isAll = labelled.size() == candidate.segments().size();
-    return isAll ? candidate.inkRange() : InkRange::unionOf(labelled);
+    return InkRange::unionOf(labelled);
 }
 
 /// The ink of the segment that a candidate gives to none of its labelled sub-segments: the dots
