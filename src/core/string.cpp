@@ -246,7 +246,8 @@ int String::findBytePos(const String& needle, int fromByte) const {
 }
 
 bool String::contains(Char::Type type) const {
-    std::array<bool, 128> asked{};  // a page has thousands of ASCII characters, and few different ones
+    std::array<bool, 128>
+        asked{};  // a page has thousands of ASCII characters, and few different ones
     Walk walk(c_str());
     while (walk.step()) {
         const auto first = static_cast<unsigned char>(*walk.start);

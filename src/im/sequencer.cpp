@@ -1,5 +1,6 @@
 #include "im/sequencer.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "core/portable.h"
@@ -42,6 +43,12 @@ void extendPending(InkField& field, const nivu::List<InkItem>& items) {
     nivu::List<InkItem> pending = field.pendingStrokes();
     pending.extend(items);
     field.setPendingStrokes(pending);
+}
+
+int itemCountOf(const InkField& field) {
+    const InkRange ink = field.topLevelSegment().inkRange();
+    return ink.rangeCount() -
+           static_cast<int>(std::ranges::count_if(ink.ranges(), &ItemRange::isEmpty));
 }
 
 bool forcesRecognition(const InkField& field) {
@@ -174,7 +181,7 @@ void Sequencer::notify(Outcome& outcome) const {
     if (raised.has(IdleUpdate))
         listener->sequencerUpdate(true);
     if (raised.has(TagsDispatch))
-        outcome.info.segmentItemCount = outcome.field.topLevelSegment().items().size();
+        outcome.info.segmentItemCount = itemCountOf(outcome.field);
     if (raised.has(StateChange))
         listener->sequencerStateChange(outcome.before, outcome.now, outcome.info);
 }

@@ -9,8 +9,8 @@ bool InkFinder::contains(const InkRange& ink) {
         if (range.isEmpty())
             continue;
         const ItemRange* const same = rangeOn(range.item());
-        if (!same || !((same->isWhole() && range.isWhole()) || *same == range ||
-                       same->contains(range)))
+        if (!same ||
+            !((same->isWhole() && range.isWhole()) || *same == range || same->contains(range)))
             return false;
     }
     return true;

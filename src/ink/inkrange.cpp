@@ -34,7 +34,8 @@ void fuseSameItems(nivu::List<ItemRange>& ranges, int position) {
         ranges.remove(ranges.size() - 1);
 }
 
-/// Calls `visit` with the two ranges on each item that both list, in order. Walks along the shorter.
+/// Calls `visit` with the two ranges on each item that both list, in order. Walks along the
+/// shorter.
 template <class Visit>
 void forSharedItems(const InkRange& a, const InkRange& b, Visit visit) {
     const bool alongA = a.rangeCount() <= b.rangeCount();
@@ -49,7 +50,8 @@ bool holdsWhole(const InkRange& range, const InkRange& part) {
     InkFinder finder(range);
     return std::ranges::all_of(part.ranges(), [&finder](const ItemRange& piece) {
         const ItemRange* const same = finder.rangeOn(piece.item());
-        return same && same->item().sharesDataWith(piece.item()) && same->isWhole() && piece.isWhole();
+        return same && same->item().sharesDataWith(piece.item()) && same->isWhole() &&
+               piece.isWhole();
     });
 }
 
@@ -102,7 +104,8 @@ InkRange::InkRange(const ItemRange& range)
 InkRange::InkRange(const InkItem& item) : InkRange(ItemRange(item)) {}
 
 InkRange::InkRange(nivu::List<ItemRange> ranges)
-    : CopyOnWriteData(std::make_shared<InkRangeData>(InkRangeData{std::move(ranges), {}, {}, {}})) {}
+    : CopyOnWriteData(std::make_shared<InkRangeData>(InkRangeData{std::move(ranges), {}, {}, {}})) {
+}
 
 bool InkRange::isEmpty() const {
     return !firstWithInk(ranges());
@@ -193,7 +196,8 @@ InkRange InkRange::unionOf(const nivu::List<InkRange>& parts) {
 InkRange InkRange::fromPieces(nivu::List<ItemRange> pieces) {
     if (pieces.isEmpty())
         return InkRange();
-    if (std::ranges::adjacent_find(pieces, std::greater_equal(), &ItemRange::item) != pieces.end()) {
+    if (std::ranges::adjacent_find(pieces, std::greater_equal(), &ItemRange::item) !=
+        pieces.end()) {
         if (!std::ranges::is_sorted(pieces, {}, &ItemRange::item))
             std::ranges::stable_sort(pieces, {}, &ItemRange::item);
         fuseSameItems(pieces, 0);

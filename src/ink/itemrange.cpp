@@ -223,7 +223,8 @@ ItemRange ItemRange::isolatedForwardLigatureRemoved() const {
     const IntegerRange& last = intervals->last();
     if (last.begin() != last.end() || last.end() == inkItem.length() - 1)
         return *this;
-    return rangeCount() == 1 ? ItemRange() : ItemRange(inkItem, intervals->mid(0, rangeCount() - 1));
+    return rangeCount() == 1 ? ItemRange()
+                             : ItemRange(inkItem, intervals->mid(0, rangeCount() - 1));
 }
 
 bool ItemRange::contains(const ItemRange& other) const {

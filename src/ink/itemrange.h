@@ -71,7 +71,8 @@ private:
 
     InkItem inkItem;
     /// Null when whole. Never changed, so that copies share it.
-    nivu::SharedPtr<const nivu::List<IntegerRange>> intervals = nivu::emptyPayload<nivu::List<IntegerRange>>();
+    nivu::SharedPtr<const nivu::List<IntegerRange>> intervals =
+        nivu::emptyPayload<nivu::List<IntegerRange>>();
 };
 
 template <class T>

@@ -1,6 +1,7 @@
 #include "hwr/trvse/engineinput.h"
 
 #include <algorithm>
+#include <functional>
 #include <span>
 
 #include "core/log.h"
@@ -26,22 +27,36 @@ bool isRightOf(const Segment& a, const Segment& b) {
     return boxA.getLeft() > boxB.getLeft() && boxA.getRight() > boxB.getRight();
 }
 
+/// Four points at a time, which compilers make a few vector instructions of.
+void separate(std::span<const nivu::Point> points, float* __restrict x, float* __restrict y) {
+    constexpr size_t block = 4;
+    size_t i = 0;
+    const auto take = [&](size_t point) {
+        x[point] = points[point].x();
+        y[point] = points[point].y();
+    };
+    for (; i + block <= points.size(); i += block)
+        for (size_t k = 0; k < block; ++k)
+            take(i + k);
+    for (; i < points.size(); ++i)
+        take(i);
+}
+
 }  // namespace
 
-StrokePoints::StrokePoints(const InkItem& item, const IntegerRange& range)
-    : begin(item.timeStamp().shifted(-static_cast<int64_t>(item.duration()))),
-      end(item.timeStamp()) {
-    const nivu::Path path = item.path();
+void StrokePoints::assign(const InkItem& item, const IntegerRange& range) {
+    end = item.timeStamp();
+    begin = end.shifted(-static_cast<int64_t>(item.duration()));
     const IntegerRange points = range.intersected(item.allPoints());
-    if (points.isEmpty())
+    pointCount = points.isEmpty() ? 0 : points.length();
+    if (pointCount == 0)
         return;
-    const auto sent = std::span(path.points()).subspan(points.begin(), points.length());
-    x.resize(sent.size());
-    y.resize(sent.size());
-    for (size_t i = 0; i < sent.size(); ++i) {
-        x[i] = sent[i].x();
-        y[i] = sent[i].y();
+    const auto sent = std::span(item.payload().path.points()).subspan(points.begin(), pointCount);
+    if (x.size() < sent.size()) {
+        x.resize(sent.size());
+        y.resize(sent.size());
     }
+    separate(sent, x.data(), y.data());
 }
 
 std::ostream& operator<<(std::ostream& stream, const StrokePoints& stroke) {
@@ -100,8 +115,9 @@ nivu::List<Segment> sortCharBoxSegments(const nivu::List<Segment>& characters) {
 
 nivu::List<ItemRange> strokesInTimeOrder(nivu::List<ItemRange> strokes) {
     const auto timeOf = [](const ItemRange& stroke) { return stroke.item().timeStamp(); };
-    if (!std::ranges::is_sorted(strokes, {}, timeOf))
-        std::ranges::stable_sort(strokes, {}, timeOf);
+    if (std::ranges::adjacent_find(strokes, std::greater_equal(), timeOf) == strokes.end())
+        return strokes;
+    std::ranges::stable_sort(strokes, {}, timeOf);
     nivu::List<ItemRange> joined;
     joined.reserve(strokes.size());
     for (ItemRange& stroke : strokes) {

@@ -13,14 +13,19 @@ namespace kx {
 
 /// Points of a pen stroke, x and y apart. Prints as the log tells what was sent.
 struct StrokePoints {
+    StrokePoints() = default;
     explicit StrokePoints(const InkItem& item) : StrokePoints(item, item.allPoints()) {}
     /// The range may reach past the ends of the item.
-    StrokePoints(const InkItem& item, const IntegerRange& range);
+    StrokePoints(const InkItem& item, const IntegerRange& range) { assign(item, range); }
 
-    int count() const { return static_cast<int>(x.size()); }
+    /// The same in the room that the last stroke has left.
+    void assign(const InkItem& item, const IntegerRange& range);
 
-    std::vector<float> x, y;
-    nivu::TimeStamp begin, end;  ///< of the whole item
+    int count() const { return pointCount; }
+
+    std::vector<float> x, y;  ///< longer than the count after a longer stroke
+    int pointCount = 0;
+    nivu::TimeStamp begin{std::int64_t{0}}, end{begin};  ///< of the whole item
 };
 std::ostream& operator<<(std::ostream& stream, const StrokePoints& stroke);
 

@@ -1,6 +1,7 @@
 #include "hwr/trvse/trvserecognizer.h"
 
 #include <algorithm>
+#include <array>
 #include <iostream>
 #include <unordered_map>
 
@@ -68,19 +69,29 @@ public:
 
     /// False when the word's label shows that none of its characters is alien.
     bool mayBeIn(const Candidate& word) {
-        return !isSpelledByItsParts(word) ||
-               std::ranges::any_of(word.label().characters(), [this](nivu::Char character) {
-                   const auto [answer, isNew] = answers.try_emplace(character.packed());
-                   if (isNew)
-                       answer->second = has(character);
-                   return answer->second;
-               });
+        if (!isSpelledByItsParts(word))
+            return true;
+        const std::string& bytes = word.label().string();
+        const auto isKnownAscii = [this](unsigned char byte) { return writableBytes[byte]; };
+        return !std::ranges::all_of(bytes, isKnownAscii) &&
+               std::ranges::any_of(word.label().characters(),
+                                   [this](nivu::Char character) { return lacks(character); });
     }
 
 private:
+    bool lacks(nivu::Char character) {
+        const auto [answer, isNew] = answers.try_emplace(character.packed());
+        if (isNew)
+            answer->second = has(character);
+        if (character.byteCount() == 1)
+            writableBytes[character.packed() & 0xFF] = !answer->second;
+        return answer->second;
+    }
+
     _kxReference* const engine;
     _kxReference* const knowledge;
     std::unordered_map<std::uint32_t, bool> answers;
+    std::array<bool, 256> writableBytes{};  ///< of the answers, those that take no decoding
 };
 
 /// Lists the tags that have a name.

@@ -6,6 +6,7 @@
 
 #include "hwr/enginecalls.h"
 #include "hwr/recognizer.h"
+#include "hwr/trvse/engineinput.h"
 
 namespace nivu {
 class TRVEngine;
@@ -14,7 +15,6 @@ class TRVEngine;
 namespace kx {
 
 class TRVSEEngine;
-struct ScoredLabel;
 
 /// Reads handwritten text: sends the ink of a field to the engine's text recogniser or tagger and
 /// makes a field, or a list of tags, of the answer.
@@ -88,11 +88,11 @@ private:
         String,
         AlienString
     };
-    /// A segment, or else a stroke to be read.
+    /// A segment, or else strokes to be read.
     struct InputInfo {
         Segment segment;
         InputKind kind = ByInk;
-        ItemRange stroke = {};
+        nivu::List<ItemRange> strokes = {};
     };
 
     /// The metrics of one line of writing; those of known text are averages where no word tells.
@@ -202,6 +202,7 @@ private:
     nivu::List<Component> mComponents;
     nivu::List<ItemRange> mComponentInk;  ///< of one after the other
     nivu::List<int> mUnitStarts;          ///< the first component of each unit
+    StrokePoints mSentPoints;             ///< of the last stroke
     LayoutInfo mSavedLayoutInfo;          ///< the lines of the text that is there
 };
 

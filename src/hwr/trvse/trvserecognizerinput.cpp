@@ -49,7 +49,7 @@ Segment pendingWord(const nivu::List<InkItem>& strokes) {
 /// When the last selected point was written.
 nivu::TimeStamp endOf(const ItemRange& stroke) {
     const InkItem& item = stroke.item();
-    return item.timeStampAt(stroke.ranges().last().end());
+    return stroke.isWhole() ? item.timeStamp() : item.timeStampAt(stroke.ranges().last().end());
 }
 
 /// Whether the ink is strokes only, and no two of the same time.
@@ -100,7 +100,10 @@ struct TRVSERecognizer::InputBuilder {
           boxesAsStrings(layout.modifiers().has(InkLayout::NoAddChar)),
           alien(field.tagRange(InkTag::Alien)),
           frozen(field.tagRange(InkTag::Frozen)),
-          freezing(field.tagRange(InkTag::Freezing)) {}
+          freezing(field.tagRange(InkTag::Freezing)) {
+        waitingStrokes.reserve(field.topLevelSegment().inkRange().rangeCount() +
+                               field.pendingStrokes().size());
+    }
 
     void addWord(const Segment& word) {
         const Candidate& reading = word.selectedCandidate();
@@ -243,8 +246,13 @@ private:
     }
 
     void flush() {
-        for (ItemRange& stroke : strokesInTimeOrder(std::exchange(waitingStrokes, {})))
-            output.append({Segment(), ByInk, std::move(stroke)});
+        if (waitingStrokes.isEmpty())
+            return;
+        nivu::List<ItemRange> strokes = strokesInTimeOrder(std::exchange(waitingStrokes, {}));
+        if (!output.isEmpty() && !output.last().strokes.isEmpty())
+            output.last().strokes.extend(strokes);
+        else
+            output.append({Segment(), ByInk, std::move(strokes)});
     }
 
     void writeUnit() {
@@ -328,11 +336,6 @@ void TRVSERecognizer::clear() {
 
 void TRVSERecognizer::buildInputUnit(nivu::List<InputInfo>& entries, uint32_t unitType,
                                      bool sortStrokes, const InkLayout& layout) {
-    const auto writtenBefore = [](const InputInfo& a, const InputInfo& b) {
-        return !a.stroke.isEmpty() && !b.stroke.isEmpty() && endOf(a.stroke) < endOf(b.stroke);
-    };
-    if (sortStrokes && !std::is_sorted(entries.begin(), entries.end(), writtenBefore))
-        entries = entries.sort(writtenBefore);
     InkRange guideBoxes;  // they belong to the component that follows
     bool isOpen = false;
     // Unless it has to be strict, the engine may try Latin letters that its alphabet lacks.
@@ -351,23 +354,25 @@ void TRVSERecognizer::buildInputUnit(nivu::List<InputInfo>& entries, uint32_t un
         startRecognitionUnit(unitType);
         setMultipleGuideLines(layout);
     };
-    const auto addStrokes = [&](const ItemRange& stroke) {
-        for (const IntegerRange& points : stroke.ranges()) {
-            if (!addStroke(stroke.item(), points))
-                continue;
-            if (guideBoxes.isEmpty()) {  // as for nearly every stroke of a page
-                mComponents.append({InkItem::Stroke, mComponentInk.size(), 1});
-                mComponentInk.append(ItemRange(stroke.item(), points));
-            } else {
-                record(ItemRange(stroke.item(), points), InkItem::Stroke);
-            }
+    const auto addStrokes = [&](ItemRange stroke) {
+        if (stroke.isWhole() && guideBoxes.rangeCount() == 0) {  // nearly every stroke of a page
+            addStroke(stroke.item(), stroke.item().allPoints());
+            mComponents.append({InkItem::Stroke, mComponentInk.size(), 1});
+            mComponentInk.append(std::move(stroke));
+            return;
         }
+        for (const IntegerRange& points : stroke.ranges())
+            if (addStroke(stroke.item(), points))
+                record(ItemRange(stroke.item(), points), InkItem::Stroke);
     };
-    for (const auto& [segment, kind, stroke] : entries) {
+    for (auto& [segment, kind, strokes] : entries) {
         const InkRange& ink = segment.inkRange();
-        if (!stroke.isEmpty()) {
+        if (!strokes.isEmpty()) {
+            if (sortStrokes && !std::ranges::is_sorted(strokes, {}, endOf))
+                std::ranges::stable_sort(strokes, {}, endOf);
             open();
-            addStrokes(stroke);
+            for (ItemRange& stroke : strokes)
+                addStrokes(std::move(stroke));
             isOpen = true;
             continue;
         }
@@ -464,11 +469,12 @@ void TRVSERecognizer::setMultipleGuideLines(const InkLayout& layout) {
 }
 
 bool TRVSERecognizer::addStroke(const InkItem& item, const IntegerRange& range) {
-    const StrokePoints points(item, range);
-    if (!points.count())
+    mSentPoints.assign(item, range);
+    if (!mSentPoints.count())
         return false;
-    sendStroke<&TextInputInterface::addStroke>(handle(), mInput.get(), points);
-    InkDebug(Log::Engines) << *this << points << mEngine->errorString();
+    sendStroke<&TextInputInterface::addStroke>(handle(), mInput.get(), mSentPoints);
+    if (Log::isActive(Log::Engines))  // else the engine is not asked for its error
+        InkDebug(Log::Engines) << *this << mSentPoints << mEngine->errorString();
     return true;
 }
 

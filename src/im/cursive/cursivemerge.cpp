@@ -1,9 +1,12 @@
 #include <algorithm>
 #include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "im/cursive/cursiverecognizer.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
+#include "ink/inkfinder.h"
 
 // How a reading of ink comes into the text that is there already.
 
@@ -13,23 +16,45 @@ namespace {
 
 using Words = nivu::List<Segment>;
 
-/// The words of a text by their ink.
+/// The words of a text by their ink. They must outlive it.
 class WordIndex {
 public:
     explicit WordIndex(const Words& words) {
         for (const Segment& word : words)
             if (!word.isEmpty())
-                byInk.emplace(word.inkRange(), word);
+                byStart.push_back({startOf(word.inkRange()), &word});
+        if (!std::ranges::is_sorted(byStart, {}, &Entry::start))
+            std::ranges::stable_sort(byStart, {}, &Entry::start);
     }
-    bool isEmpty() const { return byInk.empty(); }
+    explicit WordIndex(Words&&) = delete;
+
+    bool isEmpty() const { return byStart.empty(); }
     /// Null when no word has exactly this ink; the first one when several have.
     const Segment* find(const InkRange& ink) const {
-        const auto found = byInk.find(ink);
-        return found == byInk.end() ? nullptr : &found->second;
+        if (ink.isEmpty())
+            return nullptr;
+        const Start start = startOf(ink);
+        auto entry = std::ranges::lower_bound(byStart, start, {}, &Entry::start);
+        for (; entry != byStart.end() && entry->start == start; ++entry)
+            if (entry->word->inkRange() == ink)
+                return entry->word;
+        return nullptr;
     }
 
 private:
-    std::unordered_map<InkRange, Segment, InkRangeHash<InkRange>> byInk;
+    using Start = std::pair<std::int64_t, std::uint64_t>;
+    struct Entry {
+        Start start;
+        const Segment* word;
+    };
+
+    /// Time comes first, so that a text is mostly in order as it stands.
+    static Start startOf(const InkRange& ink) {
+        const ItemRange& first = ink.rangeAt(0);
+        return {first.item().timeStamp().milliseconds(), first.hashCode()};
+    }
+
+    std::vector<Entry> byStart;
 };
 
 void reportStrokeLoss(const InkField& before, const InkField& after) {
@@ -42,7 +67,7 @@ void reportStrokeLoss(const InkField& before, const InkField& after) {
 }
 
 /// Takes alien ink out of the words that hold other ink as well.
-Words splitAtAlienInk(const Words& words, const InkRange& alien) {
+Words splitAtAlienInk(Words words, const InkRange& alien) {
     if (alien.isEmpty())
         return words;
     Words pieces;
@@ -82,7 +107,7 @@ class KnownReading {
 public:
     KnownReading(const InkField& text, const InkRange& ink);
 
-    Words putInto(const Words& read) const;
+    Words putInto(Words read) const;
 
 private:
     bool holdsPartOf(const Segment& word) const { return ink.intersects(word.inkRange()); }
@@ -98,7 +123,7 @@ private:
 };
 
 KnownReading::KnownReading(const InkField& text, const InkRange& ink)
-    : words(text.segments(Candidate::Word)), ink(ink) {
+    : words(ink.isEmpty() ? Words() : text.segments(Candidate::Word)), ink(ink) {
     for (int i = 0; i < words.size(); ++i) {
         const InkRange known = words[i].inkRange().intersected(ink);
         for (const ItemRange& range : known.ranges())
@@ -106,7 +131,7 @@ KnownReading::KnownReading(const InkField& text, const InkRange& ink)
     }
 }
 
-Words KnownReading::putInto(const Words& read) const {
+Words KnownReading::putInto(Words read) const {
     if (ink.isEmpty())
         return read;
     Words result;
@@ -232,11 +257,14 @@ InkField CursiveRecognizer::normalizedReading(const InkField& result, bool right
 nivu::List<Segment> CursiveRecognizer::mergedWords(const nivu::List<Segment>& read,
                                                    const InkField& text, const InkRange& settled,
                                                    bool bothWays) const {
-    const WordIndex known(text.segments(Candidate::Word));
+    const Words textWords = text.segments(Candidate::Word);
+    const WordIndex known(textWords);
+    InkFinder settledInk(settled);
     Words merged;
+    merged.reserve(read.size());
     for (Segment word : read) {
         const bool isSettled =
-            !word.isEmpty() && (word.is(InkItem::CharBox) || settled.contains(word.inkRange()));
+            !word.isEmpty() && (word.is(InkItem::CharBox) || settledInk.contains(word.inkRange()));
         const Segment* const dry = isSettled ? known.find(word.inkRange()) : nullptr;
         if (dry)
             word = completed(*dry, word);
@@ -248,7 +276,7 @@ nivu::List<Segment> CursiveRecognizer::mergedWords(const nivu::List<Segment>& re
             record << "(no baseline)";
         else
             record << "(baseline : " << word.baseline() << ")";
-        merged.append(word);
+        merged.append(std::move(word));
     }
     return merged;
 }

@@ -95,8 +95,10 @@ bool crossesLetters(const EditContext& context) {
 /// Whether the label shows that no character of the word is a space or a line break.
 bool isSpelledWithoutSpacing(const Candidate& word) {
     const std::string& label = word.label().string();
-    return isSpelledByItsParts(word) && label.find_first_of(" \n") == std::string::npos &&
-           label.find("\u3000") == std::string::npos;
+    const auto mayBeginSpacing = [](char byte) {
+        return byte == ' ' || byte == '\n' || byte == *"\u3000";
+    };
+    return isSpelledByItsParts(word) && std::ranges::none_of(label, mayBeginSpacing);
 }
 
 /// Leaves the new ink nothing to be but writing.
@@ -225,6 +227,10 @@ std::vector<EditFeatures> CursiveOracle::extractCharacterFeaturesList(const InkF
     bool afterSpace = false;
     int line = 0;
     const Candidate text = field.topLevelSegment().selectedCandidate();
+    size_t count = 0;
+    for (const Segment& word : text.segments())
+        count += word.selectedCandidate().segments().vector().size();
+    characters.reserve(count);
     for (const Segment& word : text.segments()) {
         const Candidate& reading = word.selectedCandidate();
         const bool mayHoldSpacing = !isSpelledWithoutSpacing(reading);

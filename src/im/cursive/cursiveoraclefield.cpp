@@ -7,6 +7,7 @@
 #include "im/text/linefinder.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
+#include "ink/inkfinder.h"
 #include "ink/tree/reading.h"
 
 namespace kx {
@@ -84,10 +85,10 @@ private:
     };
 
     InkRange inkOfNoWord(const InkField& result) const;
-    void placeWords(const nivu::List<Segment>& words);
+    void placeWords(nivu::List<Segment> words);
     void placeWord(Segment word);
-    void append(const Segment& word, int line);
-    void writeLine(const Line& line);
+    void append(Segment word, int line);
+    void writeLine(Line line);
     void writeWord(Segment word, InkRange& newInk);
     void writeNewInk(const InkRange& newInk);
     void insertAmongBoxes(const Segment& newWord, float right);
@@ -101,7 +102,8 @@ private:
     const InkRange alien;
 
     // The words on their way to their lines
-    const LineFinder finder;
+    LineFinder finder;
+    std::vector<InkFinder> lineInk;
     nivu::List<Line> lines;      ///< one more than there are: for what has none
     nivu::List<Segment> blanks;  ///< met since the last word
     int lastLine = -1;           ///< of the last word
@@ -121,6 +123,8 @@ CursiveOracle::FieldWriter::FieldWriter(const CursiveOracle& oracle, const InkFi
       alien(field.tagRange(InkTag::Alien)),
       finder(oracle.context->lineRanges),
       lines(std::vector<Line>(oracle.context->lineRanges.vector().size() + 1)) {
+    for (const InkRange& line : oracle.context->lineRanges)
+        lineInk.emplace_back(line);
     for (const InkItem& stroke : newStrokes) {
         const int line = finder.lineOf(stroke);
         if (!stroke.isEmpty())
@@ -129,16 +133,17 @@ CursiveOracle::FieldWriter::FieldWriter(const CursiveOracle& oracle, const InkFi
 }
 
 InkField CursiveOracle::FieldWriter::write() {
-    const nivu::List<Segment> words = field.segments(Candidate::Word);
+    nivu::List<Segment> words = field.segments(Candidate::Word);
+    written.reserve(words.size() + lines.size());
     if (keepsLines(field.inkLayout()) || oracle.context->lineRanges.isEmpty()) {
         lines.first().words = words;
         if (!words.isEmpty() && isLineBreak(words.last()))  // the next line has begun
             std::swap(lines.first().newStrokes, lines.last().newStrokes);
     } else {
-        placeWords(words);
+        placeWords(std::move(words));
     }
     for (lineIndex = 0; lineIndex < lines.size(); ++lineIndex)
-        writeLine(lines[lineIndex]);
+        writeLine(std::move(lines[lineIndex]));
 
     InkField result = InkField::fromWordSegmentList(written);
     const InkRange unread = inkOfNoWord(result);
@@ -163,12 +168,12 @@ InkRange CursiveOracle::FieldWriter::inkOfNoWord(const InkField& result) const {
     return read.contains(ink) ? InkRange() : InkRange::getRealInkRange(ink.substracted(read));
 }
 
-void CursiveOracle::FieldWriter::placeWords(const nivu::List<Segment>& words) {
-    for (const Segment& word : words) {
+void CursiveOracle::FieldWriter::placeWords(nivu::List<Segment> words) {
+    for (Segment& word : words) {
         if (word.isEmpty() || isLineBreak(word))
-            blanks.append(word);
+            blanks.append(std::move(word));
         else
-            placeWord(word);
+            placeWord(std::move(word));
     }
     Line* last = &lines.first();
     for (Line& line : lines) {
@@ -187,13 +192,13 @@ void CursiveOracle::FieldWriter::placeWord(Segment word) {
     const nivu::List<InkRange>& ranges = oracle.context->lineRanges;
     while (!word.isEmpty()) {
         Segment here = std::exchange(word, Segment());
-        const InkRange ink = here.inkRange();
+        const InkRange& ink = here.inkRange();
         int line = finder.lineOf(*std::ranges::find_if_not(ink.ranges(), &ItemRange::isEmpty));
         if (line == -1) {
             line = finder.lineNearTo(ink.boundingRect());
             InkDebug(nivu::Log::InputMethods)
                 << oracle << "Error in updateFieldForRecognition processing line" << line;
-        } else if (!ranges[line].contains(ink)) {
+        } else if (!lineInk[line].contains(ink)) {
             Segment onLine, rest;
             here.split(ranges[line], onLine, rest);
             if (!onLine.isEmpty() && rest.inkRange() != ink) {  // else it stays whole
@@ -201,13 +206,13 @@ void CursiveOracle::FieldWriter::placeWord(Segment word) {
                 word = rest;
             }
         }
-        append(here, line);
+        append(std::move(here), line);
     }
 }
 
 /// Takes the blanks along. The break that led from the last word's line to this one is left out: it
 /// comes back when the lines are written.
-void CursiveOracle::FieldWriter::append(const Segment& word, int line) {
+void CursiveOracle::FieldWriter::append(Segment word, int line) {
     nivu::List<Segment>& words = lines[line].words;
     const auto lineBreak = std::find_if(blanks.begin(), blanks.end(), isLineBreak);
     const int breakIndex = static_cast<int>(lineBreak - blanks.begin());
@@ -219,13 +224,14 @@ void CursiveOracle::FieldWriter::append(const Segment& word, int line) {
             lines[lastLine].words.extend(blanks.mid(0, breakIndex));
         blanks = blanks.mid(breakIndex + 1);
     }
-    words.extend(blanks);
-    words.append(word);
+    for (Segment& blank : blanks)
+        words.append(std::move(blank));
+    words.append(std::move(word));
     blanks.clear();
     lastLine = line;
 }
 
-void CursiveOracle::FieldWriter::writeLine(const Line& line) {
+void CursiveOracle::FieldWriter::writeLine(Line line) {
     const bool isNew = line.words.isEmpty();
     if (isNew && line.newStrokes.isEmpty())
         return;
@@ -245,7 +251,7 @@ void CursiveOracle::FieldWriter::writeLine(const Line& line) {
         newInk.append(InkRange(stroke));
     const int end = endOfWords(line.words);
     for (int i = 0; i < end; ++i)
-        writeWord(line.words[i], newInk);
+        writeWord(std::move(line.words[i]), newInk);
     if (!newInk.isEmpty())
         writeNewInk(newInk);
     written.extend(line.words.mid(end));
@@ -267,7 +273,7 @@ void CursiveOracle::FieldWriter::writeWord(Segment word, InkRange& newInk) {
         record() << "unfreezing isolated stroke seg" << word;
         unfrozen.append(word.inkRange());
     }
-    written.append(word);
+    written.append(std::move(word));
 }
 
 void CursiveOracle::FieldWriter::writeNewInk(const InkRange& newInk) {

@@ -77,6 +77,8 @@ ValuedLines LineMerge::finished() {
 
 /// The undersized line that a new one goes on, -1 when there is none. Those before `end` lie above.
 int LineMerge::undersizedPartOf(const SeenLine& line, int& end) const {
+    if (next == undersized.size())
+        return -1;
     const nivu::Rect box = line.ink.boundingRect();
     int nearest = -1;
     float nearestDistance = 0;
@@ -126,10 +128,15 @@ void LineMerge::append(const InkRange& line, int firstNumber, int lastNumber) {
 }
 
 bool hasOversizedStroke(const InkField& field, float height) {
-    const nivu::List<InkItem> items = field.items();
-    return height != 0 && !field.inkLayout().modifiers().has(InkLayout::NoOversize) &&
-           std::any_of(items.begin(), items.end(), [height](const InkItem& item) {
-               return item.is(InkItem::Stroke) && item.boundingRect().getHeight() > height;
+    if (height == 0 || field.inkLayout().modifiers().has(InkLayout::NoOversize))
+        return false;
+    const auto isOversized = [height](const InkItem& item) {
+        return item.is(InkItem::Stroke) && item.boundingRect().getHeight() > height;
+    };
+    const InkRange ink = field.topLevelSegment().inkRange();
+    return std::ranges::any_of(field.pendingStrokes(), isOversized) ||
+           std::ranges::any_of(ink.ranges(), [&](const ItemRange& range) {
+               return !range.isEmpty() && isOversized(range.item());
            });
 }
 
@@ -155,7 +162,7 @@ nivu::List<UndersizedLine> matchLines(const nivu::List<InkRange>& text,
     nivu::List<InkRange> seenInk;
     for (const SeenLine& line : seen)
         seenInk.append(line.ink);
-    const LineFinder finder(seenInk);
+    LineFinder finder(seenInk);
     nivu::List<UndersizedLine> undersized;
     int lowest = -1;
     for (int number = 0; number < text.size(); ++number) {
@@ -225,7 +232,7 @@ void CursiveOracle::updatePendingStrokeLines() {
     }
     if (lines.ranges.isEmpty())
         lines = {{ink}, {0}};
-    const LineFinder finder(lines.ranges);
+    LineFinder finder(lines.ranges);
     for (const InkItem& stroke : strokes) {
         int line = finder.lineOf(stroke);
         if (line == -1) {

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <functional>
+#include <string_view>
 
 #include "bidi/bidi.h"
 #include "hwr/factory.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
+#include "ink/inkfinder.h"
 #include "ink/tree/reading.h"
 
 namespace kx {
@@ -18,7 +20,7 @@ using Words = nivu::List<Segment>;
 constexpr int autoIsoSpeedQuality = 221;
 
 bool isUnread(const Segment& word) {
-    return word.selectedCandidate().label() == nivu::Char::replacementChar;
+    return word.selectedCandidate().label().string() == std::string_view("\uFFFD");
 }
 
 bool isPlainSpace(const Segment& word) {
@@ -35,7 +37,7 @@ public:
     Words after() const;
 
 private:
-    bool isOut(const Segment& word) const;
+    bool isOut(const Segment& word);
     void leaveOutFirstWords();
     void leaveOutLastWords();
     // Spaces beside a line break go with the line that is read; blanks alone are not left out.
@@ -43,7 +45,7 @@ private:
     void trimLastWords();
 
     const Words& words;
-    const InkRange& outOfContext;
+    InkFinder outOfContext;
     int begin = 0;
     int end = words.size();
     /// New ink among the last words, with the space before it. The engine gets it after the others
@@ -75,7 +77,7 @@ Words Context::after() const {
     return rest;
 }
 
-bool Context::isOut(const Segment& word) const {
+bool Context::isOut(const Segment& word) {
     if (word.isEmpty())
         return true;
     const bool isPlaced =
@@ -126,8 +128,8 @@ void Context::trimLastWords() {
 }
 
 /// A field of these words, with the layout and the tags of the one that they are from.
-InkField partOf(const InkField& field, const Words& words) {
-    InkField part = InkField::fromWordSegmentList(words);
+InkField partOf(const InkField& field, Words words) {
+    InkField part = InkField::fromWordSegmentList(std::move(words));
     part.setInkLayout(field.inkLayout());
     return CursiveRecognizer::transferTags(field, part);
 }

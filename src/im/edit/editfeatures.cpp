@@ -147,18 +147,21 @@ EditFeatures::EditFeatures(const Segment& segment, const Segment& wordSegment, b
 }
 
 void EditFeatures::fixSegmentGuideLines() {
+    const bool hasBaseline = segment.baseline() != Segment::baselineUndefined;
+    const bool hasMidline = segment.midlineShift() != Segment::midlineShiftUndefined;
+    const bool hasSkew = segment.baselineSkew() != Segment::baselineSkewUndefined;
+    if (hasBaseline && hasMidline && hasSkew)
+        return;
     const nivu::Rect box = inkBox(segment);
     if (box.isNull())
         return;
-    const bool hasBaseline = segment.baseline() != Segment::baselineUndefined;
-    const bool hasMidline = segment.midlineShift() != Segment::midlineShiftUndefined;
     const CharacterShape& shape =
         hasBaseline || hasMidline ? otherCharacter : shapeOf(segment.selectedCandidate().label());
     if (!hasBaseline)
         segment.setBaseline(box.getTop() + shape.baseline * box.getHeight());
     if (!hasMidline)
         segment.setMidlineShift(shape.midlineShift * box.getHeight());
-    if (segment.baselineSkew() == Segment::baselineSkewUndefined)
+    if (!hasSkew)
         segment.setBaselineSkew(0);
 }
 

@@ -90,11 +90,20 @@ public:
           wet(context.wetFeatures->segment),
           last(segmentOf({lastStroke})),
           lastStart(InkLocation(lastStroke).location().x()),
+          wetTop(std::min(inkBox(wet).getTop(), inkBox(last).getTop())),
+          wetBottom(std::max(inkBox(wet).getBottom(), inkBox(last).getBottom())),
           underlineMode(underlineMode),
           editDelay(editDelay) {}
 
     void sort(const Words& words) {
+        context.otherWords.reserve(words.size());
         for (EditFeatures* word : words) {
+            if (words.size() > 1 || !labelOf(word->segment).lastChar().isLatinPunctuation())
+                addLineHeight(word->segment);
+            if (isLinesAway(word->segment)) {
+                context.otherWords.append(word);
+                continue;
+            }
             if (EditFeatures::wetInkOverlapsDryInk(wet, word->segment, underlineMode,
                                                    isShape(word->segment.inkRange()))) {
                 context.overlappedWords.append(word);
@@ -102,8 +111,6 @@ public:
             } else {
                 context.otherWords.append(word);
             }
-            if (words.size() > 1 || !labelOf(word->segment).lastChar().isLatinPunctuation())
-                addLineHeight(word->segment);
             if (!EditFeatures::wetInkIsOnAStrictDifferentLineFromDryInk(wet, word->segment))
                 considerAsNeighbour(word);
             context.mayStartNewLine = context.mayStartNewLine && allowsNewLine(word->segment);
@@ -113,6 +120,7 @@ public:
     }
 
 private:
+    bool isLinesAway(const Segment& word) const;
     void considerAsClosest(EditFeatures* word);
     void addLineHeight(const Segment& word);
     void considerAsNeighbour(EditFeatures* word);
@@ -122,6 +130,7 @@ private:
     const Segment wet;
     const Segment last;     ///< the last stroke alone
     const float lastStart;  ///< the x where it begins
+    const float wetTop, wetBottom;
     const bool underlineMode;
     const int editDelay;
 
@@ -131,6 +140,21 @@ private:
     float nextDistance = farAway;
     float previousDistance = farAway;
 };
+
+/// Whether the word lies so far above or below the wet ink that no rule needs to look at it, as
+/// most of a page does. The rules reach two midline shifts, or the word's height; this is twice
+/// their sum.
+bool WordSorter::isLinesAway(const Segment& word) const {
+    const InkRange& ink = word.inkRange();
+    if (!ink.is(InkItem::Stroke) && !ink.is(InkItem::CharBox))
+        return false;
+    const nivu::Rect box = ink.boundingRect();
+    const float baseline = word.baseline();
+    const float rounding = 1e-5f * (std::abs(baseline) + std::abs(box.getTop()));
+    const float reach = 2 * (box.getHeight() + 2 * std::abs(word.midlineShift())) + rounding;
+    return wetTop > std::max(baseline, box.getBottom()) + reach ||
+           wetBottom < std::min(baseline, box.getTop()) - reach;
+}
 
 void WordSorter::considerAsClosest(EditFeatures* word) {
     const nivu::Point centre = inkBox(word->segment).center();

@@ -13,6 +13,10 @@ constexpr auto itemOf = [](const auto& part) -> const InkItem& { return part.fir
 }  // namespace
 
 LineFinder::LineFinder(const nivu::List<InkRange>& lines) : lines(lines) {
+    size_t count = 0;
+    for (const InkRange& line : lines)
+        count += line.ranges().vector().size();
+    parts.reserve(count);
     for (int i = 0; i < lines.size(); ++i)
         for (const ItemRange& range : this->lines[i].ranges())
             parts.emplace_back(&range, i);
@@ -20,11 +24,17 @@ LineFinder::LineFinder(const nivu::List<InkRange>& lines) : lines(lines) {
         std::ranges::stable_sort(parts, {}, itemOf);
 }
 
-int LineFinder::lineOf(const ItemRange& ink) const {
-    for (const auto& [range, line] : std::ranges::equal_range(parts, ink.item(), {}, itemOf))
-        if (range->contains(ink))
-            return line;
-    return -1;
+int LineFinder::lineOf(const ItemRange& ink) {
+    const auto isOnItem = [&](size_t part) {
+        return part < parts.size() && itemOf(parts[part]) == ink.item();
+    };
+    if (!isOnItem(next))
+        next = std::ranges::lower_bound(parts, ink.item(), {}, itemOf) - parts.begin();
+    int line = -1;
+    for (; isOnItem(next); ++next)
+        if (line == -1 && parts[next].first->contains(ink))
+            line = parts[next].second;
+    return line;
 }
 
 int LineFinder::lineNearTo(const nivu::Rect& box) const {

@@ -12,8 +12,8 @@ class LineFinder {
 public:
     explicit LineFinder(const nivu::List<InkRange>& lines);
 
-    /// The first line that holds all of it, -1 when none does.
-    int lineOf(const ItemRange& ink) const;
+    /// The first line that holds all of it, -1 when none does. Quickest in the order of writing.
+    int lineOf(const ItemRange& ink);
     /// By height. Typed text lies nowhere: its lines are near only when there are no others.
     int lineNearTo(const nivu::Rect& box) const;
 
@@ -22,6 +22,7 @@ private:
 
     const nivu::List<InkRange> lines;
     std::vector<Part> parts;  ///< in the order of their items
+    size_t next = 0;          ///< the part behind those of the item last asked for
 };
 
 }  // namespace kx

@@ -8,6 +8,7 @@
 #include "im/text/textoracle.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
+#include "ink/inkfinder.h"
 
 namespace kx {
 
@@ -45,6 +46,8 @@ constexpr int shortestRetagDelayMs = 10;
 class Stretches {
 public:
     void add(const nivu::Rect& box) { ends.emplace_back(box.getLeft(), box.getRight()); }
+
+    bool isEmpty() const { return ends.empty(); }
 
     /// To be called after the last `add`.
     void finish() {
@@ -100,20 +103,20 @@ nivu::List<bool> TextOracle::freezeByAge(const Text& text, const nivu::TimeStamp
     nivu::List<InkRange> settled;
     bool isLineFrozen = false;
     bool afterFrozen = true;
+    InkFinder frozenInk(frozen);
     for (int i = 0; i < text.size(); ++i) {
         const Segment& word = text.words[i];
         const InkRange& ink = word.inkRange();
-        const Candidate& reading = word.selectedCandidate();
-        const bool isWord = !reading.isEmpty() && !reading.isWhitespace();
         if (text.beginsLine(i))
             isLineFrozen = shouldFreezeLine(text.lines[i], wholeLines);
-        const bool isFrozen = frozen.contains(ink);
+        const bool isFrozen = frozenInk.contains(ink);
         if (isLineFrozen || ink.is(InkItem::GuideBox)) {
             if (!isFrozen)
                 settled.append(ink);
             continue;
         }
-        if (isWord) {
+        const Candidate& reading = word.selectedCandidate();
+        if (!reading.isEmpty() && !reading.isWhitespace()) {
             const nivu::TimeStamp written = ink.timeStamp();
             afterFrozen = isFrozen || written <= old || written > future;
             isRecent[i] = !afterFrozen;
@@ -138,6 +141,8 @@ nivu::List<InkRange> TextOracle::inkBesideRecentWords(const Text& text,
         for (int i = begin; i < end; ++i)
             if (isRecent[i])
                 recent.add(inkBox(text.words[i]));
+        if (recent.isEmpty())
+            continue;
         recent.finish();
         for (int i = begin; i < end; ++i)
             if (recent.overlap(inkBox(text.words[i])))
@@ -217,8 +222,9 @@ float TextOracle::distance(const InkItem& stroke, const Segment& word, bool isOn
 
 InkRange TextOracle::takeActiveInk(const Text& text, InkRange& frozen) {
     nivu::List<InkRange> parts;
+    InkFinder frozenInk(frozen);
     for (const Segment& word : text.words)
-        if (!frozen.contains(word.inkRange()))
+        if (!frozenInk.contains(word.inkRange()))
             parts.append(word.inkRange().substracted(frozen));
     InkRange active = InkRange::unionOf(parts);
 
@@ -243,8 +249,9 @@ int TextOracle::retagDelay(const InkRange& active, const nivu::TimeStamp& now) c
 
 InkRange TextOracle::outOfContext(const Text& text, const InkRange& frozen, bool wholeLines) {
     nivu::List<bool> isFrozen, isNear = text.unset();
+    InkFinder frozenInk(frozen);
     for (const Segment& word : text.words)
-        isFrozen.append(frozen.contains(word.inkRange()));
+        isFrozen.append(frozenInk.contains(word.inkRange()));
 
     // The frozen words next to an active one, with the blanks behind the one before it.
     constexpr int none = -1;

@@ -134,7 +134,8 @@ nivu::List<Segment> LineBuilder::finished() {
 }  // namespace
 
 Segment InkField::createLineBreak() {
-    // One for all, since every stroke writes all lines anew. Never destroyed: workers may run at exit.
+    // One for all, since every stroke writes all lines anew. Never destroyed: workers may run at
+    // exit.
     static const auto* const lineBreak = new Segment(Segment::fromLabel("\n").promoted());
     return *lineBreak;
 }

@@ -137,7 +137,9 @@ Candidate Candidate::normalized(const InkRange& range, const nivu::List<int>& ow
             handedDown[static_cast<size_t>(owners[i])].append(range.rangeAt(i));
     }
     return withRebuiltParts(withoutTypeParams(*this), [&](const Segment& part, int position) {
-        return part.normalized(handedDown.empty() ? nothing : handedDown[static_cast<size_t>(position)], assignDiacritics);
+        return part.normalized(
+            handedDown.empty() ? nothing : handedDown[static_cast<size_t>(position)],
+            assignDiacritics);
     });
 }
 
