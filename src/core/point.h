@@ -21,15 +21,6 @@ bool floatEquals(float a, float b);
 /// Cut towards zero and held within int, as the phones' processors do it; 0 for NaN.
 int toInt(double value);
 
-/// An angle brought into (-PI, PI].
-float wrappedAngle(float angle);
-/// An angle brought into (-halfPI, halfPI]: the slope of a line that may run either way.
-float slopeAngle(float angle);
-/// To a step of 1e-7; half a step is added before the cut towards zero, for negative angles too.
-float roundedAngle(float angle);
-/// Wrapped, then rounded.
-float quantizedAngle(float angle);
-
 class Point {
 public:
     constexpr Point() = default;
@@ -69,10 +60,6 @@ private:
     float px = 0;
     float py = 0;
 };
-
-/// The rounded angle at a vertex between the directions from its neighbours: PI or -PI where the
-/// line goes straight on, near 0 where it turns back.
-float vertexAngle(const Point& before, const Point& vertex, const Point& after);
 
 template <class T>
 struct PointHash {

@@ -48,7 +48,8 @@ void extendPending(InkField& field, const nivu::List<InkItem>& items) {
 int itemCountOf(const InkField& field) {
     const InkRange ink = field.topLevelSegment().inkRange();
     return ink.rangeCount() -
-           static_cast<int>(std::ranges::count_if(ink.ranges(), &ItemRange::isEmpty));
+           static_cast<int>(std::ranges::count_if(
+               ink.ranges(), [](const ItemRange& range) { return range.isEmpty(); }));
 }
 
 bool forcesRecognition(const InkField& field) {

@@ -1,7 +1,6 @@
 #include "ink/inkrange.h"
 
 #include <algorithm>
-#include <functional>
 #include <utility>
 
 #include "ink/inkfinder.h"
@@ -45,14 +44,14 @@ void forSharedItems(const InkRange& a, const InkRange& b, Visit visit) {
             visit(alongA ? range : *same, alongA ? *same : range);
 }
 
-/// Whether the part is made of whole items, which the range holds whole in the very same blocks.
-bool holdsWhole(const InkRange& range, const InkRange& part) {
-    InkFinder finder(range);
-    return std::ranges::all_of(part.ranges(), [&finder](const ItemRange& piece) {
-        const ItemRange* const same = finder.rangeOn(piece.item());
-        return same && same->item().sharesDataWith(piece.item()) && same->isWhole() &&
-               piece.isWhole();
-    });
+/// Whether the part is a copy of a stretch of the range's list, and all of it has ink.
+bool isStretchOf(const InkRange& range, const InkRange& part) {
+    const int begin = part.rangeCount() == 0 ? 0 : placeOf(part.rangeAt(0).item(), range.ranges());
+    return part.rangeCount() <= range.rangeCount() - begin &&
+           std::equal(part.ranges().begin(), part.ranges().end(), range.ranges().begin() + begin,
+                      [](const ItemRange& a, const ItemRange& b) {
+                          return a.sharesDataWith(b) && !a.isEmpty();
+                      });
 }
 
 std::uint32_t bitOf(InkItem::Type type) {
@@ -108,7 +107,10 @@ InkRange::InkRange(nivu::List<ItemRange> ranges)
 }
 
 bool InkRange::isEmpty() const {
-    return !firstWithInk(ranges());
+    for (const ItemRange& range : ranges())
+        if (!range.isEmpty())
+            return false;
+    return true;
 }
 
 bool InkRange::is(InkItem::Type type) const {
@@ -196,8 +198,10 @@ InkRange InkRange::unionOf(const nivu::List<InkRange>& parts) {
 InkRange InkRange::fromPieces(nivu::List<ItemRange> pieces) {
     if (pieces.isEmpty())
         return InkRange();
-    if (std::ranges::adjacent_find(pieces, std::greater_equal(), &ItemRange::item) !=
-        pieces.end()) {
+    const auto isOutOfOrder = [](const ItemRange& a, const ItemRange& b) {
+        return b.item() <= a.item();
+    };
+    if (std::ranges::adjacent_find(pieces, isOutOfOrder) != pieces.end()) {
         if (!std::ranges::is_sorted(pieces, {}, &ItemRange::item))
             std::ranges::stable_sort(pieces, {}, &ItemRange::item);
         fuseSameItems(pieces, 0);
@@ -208,7 +212,7 @@ InkRange InkRange::fromPieces(nivu::List<ItemRange> pieces) {
 InkRange InkRange::intersected(const InkRange& other) const {
     if (other.contains(*this))
         return *this;
-    if (other.rangeCount() < rangeCount() && holdsWhole(*this, other))
+    if (isStretchOf(*this, other))
         return other;
     nivu::List<ItemRange> shared;
     shared.reserve(std::min(rangeCount(), other.rangeCount()));

@@ -60,6 +60,10 @@ public:
     nivu::List<nivu::Path> extractPaths() const;
     nivu::Rect boundingRect() const;
 
+    /// Equal, and seen to be so without a look at the item.
+    bool sharesDataWith(const ItemRange& other) const {
+        return inkItem.sharesDataWith(other.inkItem) && intervals == other.intervals;
+    }
     std::uint64_t hashCode() const;
     friend bool operator==(const ItemRange& a, const ItemRange& b) {
         return a.inkItem == b.inkItem && a.isWhole() == b.isWhole() &&

@@ -1,6 +1,7 @@
 #include "hwr/trvse/engineinput.h"
 
 #include <algorithm>
+#include <cstring>
 #include <functional>
 #include <span>
 
@@ -28,18 +29,18 @@ bool isRightOf(const Segment& a, const Segment& b) {
 }
 
 /// Four points at a time, which compilers make a few vector instructions of.
-void separate(std::span<const nivu::Point> points, float* __restrict x, float* __restrict y) {
-    constexpr size_t block = 4;
-    size_t i = 0;
-    const auto take = [&](size_t point) {
-        x[point] = points[point].x();
-        y[point] = points[point].y();
-    };
-    for (; i + block <= points.size(); i += block)
-        for (size_t k = 0; k < block; ++k)
-            take(i + k);
-    for (; i < points.size(); ++i)
-        take(i);
+void separate(std::span<const nivu::Point> points, float* x, float* y) {
+    const nivu::Point* point = points.data();
+    for (size_t blocks = points.size() / 4; blocks > 0; --blocks, point += 4, x += 4, y += 4) {
+        const float xs[] = {point[0].x(), point[1].x(), point[2].x(), point[3].x()};
+        const float ys[] = {point[0].y(), point[1].y(), point[2].y(), point[3].y()};
+        std::memcpy(x, xs, sizeof xs);
+        std::memcpy(y, ys, sizeof ys);
+    }
+    for (size_t i = 0; i < points.size() % 4; ++i) {
+        x[i] = point[i].x();
+        y[i] = point[i].y();
+    }
 }
 
 }  // namespace

@@ -47,7 +47,7 @@ Segment pendingWord(const nivu::List<InkItem>& strokes) {
 }
 
 /// When the last selected point was written.
-nivu::TimeStamp endOf(const ItemRange& stroke) {
+inline nivu::TimeStamp endOf(const ItemRange& stroke) {
     const InkItem& item = stroke.item();
     return stroke.isWhole() ? item.timeStamp() : item.timeStampAt(stroke.ranges().last().end());
 }
@@ -106,14 +106,13 @@ struct TRVSERecognizer::InputBuilder {
     }
 
     void addWord(const Segment& word) {
-        const Candidate& reading = word.selectedCandidate();
         line.updateWith(word);
-        if (reading.isLineBreak()) {
+        if (word.isLineBreak()) {
             recognizer.saveLineInfo(line);
             line.reset();
         }
-        addCharacters(reading);
-        if (unitType == unit::character || (unitType == unit::textLine && reading.isLineBreak()))
+        addCharacters(word.selectedCandidate());
+        if (unitType == unit::character || (unitType == unit::textLine && word.isLineBreak()))
             writeUnit();
     }
 
@@ -276,10 +275,9 @@ private:
 };
 
 void TRVSERecognizer::LineInfo::updateWith(const Segment& word) {
-    const bool hasInk = !word.isEmpty();
     if (word.baseline() != Segment::baselineUndefined) {
         baseline = word.baseline();
-    } else if (baseline == Segment::baselineUndefined && hasInk) {
+    } else if (baseline == Segment::baselineUndefined && !word.isEmpty()) {
         baselineSum += word.inkRange().boundingRect().getBottom();
         ++baselineCount;
     }
@@ -287,7 +285,7 @@ void TRVSERecognizer::LineInfo::updateWith(const Segment& word) {
         baselineSkew = word.baselineSkew();
     if (word.midlineShift() != Segment::midlineShiftUndefined) {
         midlineShift = word.midlineShift();
-    } else if (midlineShift == Segment::midlineShiftUndefined && hasInk) {
+    } else if (midlineShift == Segment::midlineShiftUndefined && !word.isEmpty()) {
         midlineShiftSum += word.inkRange().boundingRect().getHeight() * 0.5f;
         ++midlineShiftCount;
     }
@@ -336,6 +334,9 @@ void TRVSERecognizer::clear() {
 
 void TRVSERecognizer::buildInputUnit(nivu::List<InputInfo>& entries, uint32_t unitType,
                                      bool sortStrokes, const InkLayout& layout) {
+    const auto endsBefore = [](const ItemRange& a, const ItemRange& b) {
+        return endOf(a) < endOf(b);
+    };
     InkRange guideBoxes;  // they belong to the component that follows
     bool isOpen = false;
     // Unless it has to be strict, the engine may try Latin letters that its alphabet lacks.
@@ -368,8 +369,8 @@ void TRVSERecognizer::buildInputUnit(nivu::List<InputInfo>& entries, uint32_t un
     for (auto& [segment, kind, strokes] : entries) {
         const InkRange& ink = segment.inkRange();
         if (!strokes.isEmpty()) {
-            if (sortStrokes && !std::ranges::is_sorted(strokes, {}, endOf))
-                std::ranges::stable_sort(strokes, {}, endOf);
+            if (sortStrokes && !std::ranges::is_sorted(strokes, endsBefore))
+                std::ranges::stable_sort(strokes, endsBefore);
             open();
             for (ItemRange& stroke : strokes)
                 addStrokes(std::move(stroke));

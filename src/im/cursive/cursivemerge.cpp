@@ -151,7 +151,7 @@ int KnownReading::endOfStretch(const Words& read, int begin) const {
     int end = begin + 1;
     if (read[begin].isBlank())
         return end;
-    for (int i = end; i < read.size() && !read[i].selectedCandidate().isLineBreak(); ++i) {
+    for (int i = end; i < read.size() && !read[i].isLineBreak(); ++i) {
         if (read[i].isBlank())
             continue;
         if (i != end && !(holdsPartOf(read[end - 1]) && holdsPartOf(read[i])))

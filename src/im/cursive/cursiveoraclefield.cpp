@@ -20,7 +20,7 @@ bool isBoxed(const Segment& word) {
 
 /// Whether new ink that ends at `right` comes behind the word.
 bool isInFrontOf(float right, const Segment& word) {
-    return isLineBreak(word) || word.inkRange().has(InkItem::Stroke) ||
+    return word.isLineBreak() || word.inkRange().has(InkItem::Stroke) ||
            (isBoxed(word) && inkBox(word).getRight() < right);
 }
 
@@ -30,7 +30,7 @@ int endOfWords(const nivu::List<Segment>& words) {
     for (int i = words.size() - 1; i >= 0; --i) {
         if (!words[i].isEmpty())
             return end;
-        if (isLineBreak(words[i]))
+        if (words[i].isLineBreak())
             end = i;
     }
     return words.size();
@@ -137,7 +137,7 @@ InkField CursiveOracle::FieldWriter::write() {
     written.reserve(words.size() + lines.size());
     if (keepsLines(field.inkLayout()) || oracle.context->lineRanges.isEmpty()) {
         lines.first().words = words;
-        if (!words.isEmpty() && isLineBreak(words.last()))  // the next line has begun
+        if (!words.isEmpty() && words.last().isLineBreak())  // the next line has begun
             std::swap(lines.first().newStrokes, lines.last().newStrokes);
     } else {
         placeWords(std::move(words));
@@ -170,7 +170,7 @@ InkRange CursiveOracle::FieldWriter::inkOfNoWord(const InkField& result) const {
 
 void CursiveOracle::FieldWriter::placeWords(nivu::List<Segment> words) {
     for (Segment& word : words) {
-        if (word.isEmpty() || isLineBreak(word))
+        if (word.isEmpty() || word.isLineBreak())
             blanks.append(std::move(word));
         else
             placeWord(std::move(word));
@@ -214,7 +214,8 @@ void CursiveOracle::FieldWriter::placeWord(Segment word) {
 /// comes back when the lines are written.
 void CursiveOracle::FieldWriter::append(Segment word, int line) {
     nivu::List<Segment>& words = lines[line].words;
-    const auto lineBreak = std::find_if(blanks.begin(), blanks.end(), isLineBreak);
+    const auto lineBreak = std::find_if(blanks.begin(), blanks.end(),
+                                        [](const Segment& blank) { return blank.isLineBreak(); });
     const int breakIndex = static_cast<int>(lineBreak - blanks.begin());
     const bool hasBreak = breakIndex < blanks.size();
     if (!words.isEmpty()) {
@@ -236,8 +237,8 @@ void CursiveOracle::FieldWriter::writeLine(Line line) {
     if (isNew && line.newStrokes.isEmpty())
         return;
     // A new line takes the place of a blank one.
-    const bool isBroken = written.isEmpty() || isLineBreak(written.last()) ||
-                          (afterNewLine && !isNew && isLineBreak(line.words.first()));
+    const bool isBroken = written.isEmpty() || written.last().isLineBreak() ||
+                          (afterNewLine && !isNew && line.words.first().isLineBreak());
     if (!isBroken)
         written.append(InkField::createLineBreak());
     afterNewLine = isNew;

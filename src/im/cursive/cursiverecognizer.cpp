@@ -24,7 +24,7 @@ bool isUnread(const Segment& word) {
 }
 
 bool isPlainSpace(const Segment& word) {
-    return word.selectedCandidate().isWhitespace() && !isLineBreak(word);
+    return word.isWhitespace() && !word.isLineBreak();
 }
 
 /// Which words of a text the engine gets: those that new ink may change, with a neighbour or two.
@@ -80,8 +80,7 @@ Words Context::after() const {
 bool Context::isOut(const Segment& word) {
     if (word.isEmpty())
         return true;
-    const bool isPlaced =
-        word.baseline() != Segment::baselineUndefined || word.selectedCandidate().isWhitespace();
+    const bool isPlaced = word.baseline() != Segment::baselineUndefined || word.isWhitespace();
     return isPlaced && outOfContext.intersects(word.inkRange());
 }
 
@@ -97,7 +96,7 @@ void Context::leaveOutLastWords() {
         if (isUnread(word) && !hasNew) {
             newEnd = end;
             newBegin = end - 1;
-        } else if (isUnread(word) || !isOut(word) || (hasNew && isLineBreak(word))) {
+        } else if (isUnread(word) || !isOut(word) || (hasNew && word.isLineBreak())) {
             break;
         }
     }
@@ -109,7 +108,7 @@ void Context::trimFirstWords() {
     int lineEnd = begin;
     while (lineEnd > 0 && isPlainSpace(words[lineEnd - 1]))
         --lineEnd;
-    if (lineEnd > 0 && isLineBreak(words[lineEnd - 1]))
+    if (lineEnd > 0 && words[lineEnd - 1].isLineBreak())
         begin = lineEnd;
     if (std::all_of(words.begin(), words.begin() + begin, std::mem_fn(&Segment::isBlank)))
         begin = 0;
@@ -120,7 +119,7 @@ void Context::trimLastWords() {
     while (lineStart < words.size() &&
            (isPlainSpace(words[lineStart]) || isUnread(words[lineStart])))
         ++lineStart;
-    if (lineStart < words.size() && isLineBreak(words[lineStart]))
+    if (lineStart < words.size() && words[lineStart].isLineBreak())
         end = lineStart;
     if (std::all_of(words.begin() + end, words.end(),
                     [](const Segment& word) { return word.isBlank() || isUnread(word); }))

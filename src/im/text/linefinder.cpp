@@ -17,23 +17,26 @@ LineFinder::LineFinder(const nivu::List<InkRange>& lines) : lines(lines) {
     for (const InkRange& line : lines)
         count += line.ranges().vector().size();
     parts.reserve(count);
-    for (int i = 0; i < lines.size(); ++i)
-        for (const ItemRange& range : this->lines[i].ranges())
+    bool isSorted = true;
+    for (int i = 0; i < lines.size(); ++i) {
+        const InkRange& line = this->lines[i];
+        if (!parts.empty() && line.rangeCount() > 0 &&
+            line.rangeAt(0).item() < itemOf(parts.back()))
+            isSorted = false;
+        for (const ItemRange& range : line.ranges())
             parts.emplace_back(&range, i);
-    if (!std::ranges::is_sorted(parts, {}, itemOf))
+    }
+    if (!isSorted)
         std::ranges::stable_sort(parts, {}, itemOf);
+    next = parts.begin();
 }
 
 int LineFinder::lineOf(const ItemRange& ink) {
-    const auto isOnItem = [&](size_t part) {
-        return part < parts.size() && itemOf(parts[part]) == ink.item();
-    };
-    if (!isOnItem(next))
-        next = std::ranges::lower_bound(parts, ink.item(), {}, itemOf) - parts.begin();
+    moveTo(ink.item());
     int line = -1;
-    for (; isOnItem(next); ++next)
-        if (line == -1 && parts[next].first->contains(ink))
-            line = parts[next].second;
+    for (; next != parts.end() && itemOf(*next) == ink.item(); ++next)
+        if (line == -1 && next->first->contains(ink))
+            line = next->second;
     return line;
 }
 
@@ -51,6 +54,16 @@ int LineFinder::lineNearTo(const nivu::Rect& box) const {
         }
     }
     return nearest;
+}
+
+void LineFinder::moveTo(const InkItem& item) {
+    constexpr std::ptrdiff_t strokesOfAWord = 16;
+    const auto isBefore = [&item](const Part& part) { return itemOf(part) < item; };
+    const auto near = next + std::min(strokesOfAWord, parts.end() - next);
+    if (next != parts.begin() && !isBefore(next[-1]))
+        next = std::partition_point(parts.begin(), next, isBefore);
+    else if (next = std::find_if_not(next, near, isBefore); next == near)
+        next = std::partition_point(near, parts.end(), isBefore);
 }
 
 }  // namespace kx

@@ -41,7 +41,7 @@ public:
     void goOn() {
         if (labelOf(word()).firstChar().isCJCharacter())
             boundaryPending = true;
-        if (stopAtLineBreak && word().selectedCandidate().isLineBreak())
+        if (stopAtLineBreak && word().isLineBreak())
             budget = -1;
         if (isRealWord(word())) {
             budget -= boundaryPending;

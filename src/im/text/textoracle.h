@@ -30,12 +30,12 @@ protected:
 private:
     struct Text;
     struct NearestWord;
+    using Marks = nivu::List<char>;  ///< yes or no for each word
 
     /// Freezes what is old enough. Says for each word whether its age keeps it active.
-    nivu::List<bool> freezeByAge(const Text& text, const nivu::TimeStamp& now, bool wholeLines,
-                                 InkRange& frozen) const;
-    nivu::List<InkRange> inkBesideRecentWords(const Text& text,
-                                              const nivu::List<bool>& isRecent) const;
+    Marks freezeByAge(const Text& text, const nivu::TimeStamp& now, bool wholeLines,
+                      InkRange& frozen) const;
+    nivu::List<InkRange> inkBesideRecentWords(const Text& text, const Marks& isRecent) const;
     nivu::List<InkRange> inkAroundNewStrokes(const Text& text, int strokeCount,
                                              bool stopAtLineBreak) const;
     NearestWord nearestWord(const Text& text, const InkItem& stroke, float line) const;

@@ -20,7 +20,7 @@ struct TextOracle::Text {
         : words(field.segments(Candidate::Word)), lines(InkField::lineNumbers(words)) {}
 
     int size() const { return words.size(); }
-    bool isLineBreak(int word) const { return words[word].selectedCandidate().isLineBreak(); }
+    bool isLineBreak(int word) const { return words[word].isLineBreak(); }
     bool beginsLine(int word) const { return word == 0 || lines[word] != lines[word - 1]; }
     int endOfLine(int word) const {
         return positionOf(std::upper_bound(lines.begin(), lines.end(), lines[word]));
@@ -29,7 +29,7 @@ struct TextOracle::Text {
         return static_cast<int>(line - lines.begin());
     }
     /// A mark for every word.
-    nivu::List<bool> unset() const { return std::vector<bool>(words.vector().size()); }
+    Marks unset() const { return std::vector<char>(words.vector().size()); }
 };
 
 struct TextOracle::NearestWord {
@@ -81,7 +81,7 @@ void TextOracle::updateFieldTags(int strokeCount) {
     const bool wholeLines = strokeCount != 0 && !config->unfreezeWordsAccrossLines();
     const nivu::TimeStamp now;
     InkRange frozen = field.tagRange(InkTag::Frozen);
-    const nivu::List<bool> isRecent = freezeByAge(text, now, wholeLines, frozen);
+    const Marks isRecent = freezeByAge(text, now, wholeLines, frozen);
     nivu::List<InkRange> active = inkAroundNewStrokes(text, strokeCount, wholeLines);
     if (!boxedWriting)
         active.extend(inkBesideRecentWords(text, isRecent));
@@ -95,11 +95,11 @@ void TextOracle::updateFieldTags(int strokeCount) {
                         false);
 }
 
-nivu::List<bool> TextOracle::freezeByAge(const Text& text, const nivu::TimeStamp& now,
-                                         bool wholeLines, InkRange& frozen) const {
+TextOracle::Marks TextOracle::freezeByAge(const Text& text, const nivu::TimeStamp& now,
+                                          bool wholeLines, InkRange& frozen) const {
     const nivu::TimeStamp old = now.shifted(-config->freezeTimeout());
     const nivu::TimeStamp future = now.shifted(2 * config->freezeTimeout());
-    nivu::List<bool> isRecent = text.unset();
+    Marks isRecent = text.unset();
     nivu::List<InkRange> settled;
     bool isLineFrozen = false;
     bool afterFrozen = true;
@@ -115,8 +115,7 @@ nivu::List<bool> TextOracle::freezeByAge(const Text& text, const nivu::TimeStamp
                 settled.append(ink);
             continue;
         }
-        const Candidate& reading = word.selectedCandidate();
-        if (!reading.isEmpty() && !reading.isWhitespace()) {
+        if (!word.isWhitespace() && !word.selectedCandidate().isEmpty()) {
             const nivu::TimeStamp written = ink.timeStamp();
             afterFrozen = isFrozen || written <= old || written > future;
             isRecent[i] = !afterFrozen;
@@ -133,7 +132,7 @@ nivu::List<bool> TextOracle::freezeByAge(const Text& text, const nivu::TimeStamp
 }
 
 nivu::List<InkRange> TextOracle::inkBesideRecentWords(const Text& text,
-                                                      const nivu::List<bool>& isRecent) const {
+                                                      const Marks& isRecent) const {
     nivu::List<InkRange> kept;
     for (int begin = 0, end = 0; begin < text.size(); begin = end) {
         end = text.endOfLine(begin);
@@ -248,10 +247,10 @@ int TextOracle::retagDelay(const InkRange& active, const nivu::TimeStamp& now) c
 }
 
 InkRange TextOracle::outOfContext(const Text& text, const InkRange& frozen, bool wholeLines) {
-    nivu::List<bool> isFrozen, isNear = text.unset();
+    Marks isFrozen = text.unset(), isNear = text.unset();
     InkFinder frozenInk(frozen);
-    for (const Segment& word : text.words)
-        isFrozen.append(frozenInk.contains(word.inkRange()));
+    for (int i = 0; i < text.size(); ++i)
+        isFrozen[i] = frozenInk.contains(text.words[i].inkRange());
 
     // The frozen words next to an active one, with the blanks behind the one before it.
     constexpr int none = -1;
@@ -261,7 +260,7 @@ InkRange TextOracle::outOfContext(const Text& text, const InkRange& frozen, bool
         if (text.isLineBreak(i)) {
             lastFrozen = none;
             afterActive = false;
-        } else if (text.words[i].selectedCandidate().isWhitespace()) {
+        } else if (text.words[i].isWhitespace()) {
             continue;
         } else if (!isFrozen[i]) {
             if (lastFrozen != none)
@@ -278,7 +277,7 @@ InkRange TextOracle::outOfContext(const Text& text, const InkRange& frozen, bool
         end = text.endOfLine(begin);
         bool isOut = true;
         for (int i = begin; i < end; ++i)
-            isOut = isOut && (text.isLineBreak(i) || (isFrozen[i] && !isNear[i]));
+            isOut = isOut && ((isFrozen[i] && !isNear[i]) || text.isLineBreak(i));
         if (!isOut)
             std::fill(isNear.begin() + begin, isNear.begin() + end, true);
     }

@@ -19,7 +19,7 @@ Segment inklessWord(const nivu::String& label) {
 }
 
 bool isWhitespaceWithInk(const Segment& word) {
-    return !word.isEmpty() && word.selectedCandidate().isWhitespace();
+    return word.isWhitespace() && !word.isEmpty();
 }
 
 /// Neighbouring characters of a word that stay together when the word is split.

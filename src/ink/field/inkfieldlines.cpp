@@ -29,7 +29,7 @@ struct LineWalk {
 bool linesAreInOrder(const nivu::List<Segment>& words) {
     LineWalk lines;
     for (const Segment& word : words) {
-        if (isLineBreak(word)) {
+        if (word.isLineBreak()) {
             lines.breakLine();
         } else if (!word.isEmpty()) {
             const float baseline = word.baseline();
@@ -66,7 +66,7 @@ private:
 };
 
 void LineBuilder::add(const Segment& word) {
-    if (isLineBreak(word)) {
+    if (word.isLineBreak()) {
         pendingBreak = {word};
         lines.breakLine();
     } else if (word.isEmpty()) {
@@ -110,7 +110,7 @@ int LineBuilder::positionByX(const Segment& word) const {
     int position = words.size();
     for (; position > 0; --position) {
         const Segment& before = words[position - 1];
-        if (isLineBreak(before) ||
+        if (before.isLineBreak() ||
             (!before.isEmpty() && before.inkRange().boundingRect().getLeft() < right))
             break;
     }
@@ -154,7 +154,7 @@ nivu::List<InkRange> InkField::lineRangesFromLineBreaks() const {
         line.clear();
     };
     for (const Segment& word : text.segments()) {
-        if (isLineBreak(word))
+        if (word.isLineBreak())
             endLine();
         else if (!word.isEmpty())
             line.append(word.inkRange());
@@ -170,7 +170,7 @@ nivu::List<int> InkField::lineNumbers(const nivu::List<Segment>& words) {
     bool hasInk = false;
     for (const Segment& word : words) {
         numbers.append(line);
-        if (!isLineBreak(word)) {
+        if (!word.isLineBreak()) {
             hasInk = hasInk || !word.isEmpty();
         } else if (hasInk) {
             ++line;

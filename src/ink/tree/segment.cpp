@@ -39,6 +39,17 @@ nivu::List<Segment> segmentsOfTypes(const Segment& segment, Types wanted) {
     return found;
 }
 
+using Spacing = SegmentData::Spacing;
+
+Spacing spacingOf(const Segment& segment) {
+    return segment.payload().spacing.get([&segment] {
+        const Candidate& reading = segment.selectedCandidate();
+        if (!reading.isWhitespace())
+            return Spacing::None;
+        return reading.isLineBreak() ? Spacing::LineBreak : Spacing::Blank;
+    });
+}
+
 /// Apart, since walks ask for the selected candidate at every step.
 [[gnu::noinline]] const Candidate& noCandidate() {
     static const auto* const none = new Candidate;  // never destroyed: workers may run at exit
@@ -98,7 +109,15 @@ InkLocation Segment::end() const {
 }
 
 bool Segment::isBlank() const {
-    return isEmpty() || selectedCandidate().isWhitespace();
+    return isEmpty() || isWhitespace();
+}
+
+bool Segment::isWhitespace() const {
+    return spacingOf(*this) != Spacing::None;
+}
+
+bool Segment::isLineBreak() const {
+    return spacingOf(*this) == Spacing::LineBreak;
 }
 
 int Segment::strokeCount() const {
@@ -139,6 +158,7 @@ nivu::List<Segment> Segment::segmentsOfType(Candidate::Type type, Candidate::Typ
 
 void Segment::detach() {
     CopyOnWriteData::detach();
+    data->spacing.clear();
     data->isNormalized.clear();
 }
 

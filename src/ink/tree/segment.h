@@ -38,6 +38,9 @@ public:
     bool contains(const InkLocation& location) const;
     bool isEmpty() const;  ///< covers no ink
     bool isBlank() const;  ///< without ink, or whitespace
+    // Those of the selected reading. Found out once: walks over a page ask them of every word.
+    bool isWhitespace() const;
+    bool isLineBreak() const;
     bool is(InkItem::Type type) const;
     nivu::TimeStamp timeStamp() const;
     int duration() const;

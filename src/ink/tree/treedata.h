@@ -28,6 +28,8 @@ struct SegmentData {
     float baseline = Segment::baselineUndefined;
     float baselineSkew = Segment::baselineSkewUndefined;
     float midlineShift = Segment::midlineShiftUndefined;
+    enum class Spacing : std::uint8_t { None, Blank, LineBreak };
+    nivu::Cache<Spacing> spacing;  ///< what the selected reading is
     /// Filled once normalising, with diacritics, has found nothing to change.
     nivu::Cache<bool> isNormalized;
 };
