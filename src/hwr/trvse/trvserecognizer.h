@@ -170,10 +170,10 @@ private:
                                bool whitespace, bool emptyLabel) const;
     IntegerRange componentsOf(int unit) const;
     std::span<const ItemRange> inkOfComponent(int component) const;
-    void appendInkOf(InkRange& ink, const _kxRangeElement& element, int level,
+    void appendInkOf(nivu::List<ItemRange>& ink, const _kxRangeElement& element, int level,
                      bool whitespace) const;
-    void appendComponent(InkRange& ink, int component, const IntegerRange& points, int level,
-                         bool withStrokes, bool withHolders) const;
+    void appendComponent(nivu::List<ItemRange>& ink, int component, const IntegerRange& points,
+                         int level, bool withStrokes, bool withHolders) const;
     bool canBuildField() const;
     InkField buildField(const InkLayout& layout) const;
     nivu::List<LineInfo> linesOf(const InkLayout& layout) const;

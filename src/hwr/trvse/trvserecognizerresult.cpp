@@ -22,6 +22,8 @@ using CandidateCursor = engineapi::Cursor<Candidates>;
 /// The engine's flag for a reading that no text shall hold.
 constexpr int hiddenReading = 0x100;
 
+constexpr IntegerRange anyPoints(0, std::numeric_limits<int>::max());
+
 void reportAssertion(int line) {
     nivu::reportAssertion("src/hwr/trvse/trvserecognizer", line);
 }
@@ -113,13 +115,14 @@ Recognizer::HwrTagName TRVSERecognizer::transcodeTagName(int kind) const {
 
 InkRange TRVSERecognizer::transcodeInkRange(const std::vector<_kxRangeElement>& range, int level,
                                             bool whitespace, bool emptyLabel) const {
-    InkRange ink;
+    nivu::List<ItemRange> pieces;
     for (const _kxRangeElement& element : range) {
         nivu::logFmt(Log::Inputs, "(%s) TRVSE range from %d:%d:%d to %d:%d:%d", dbgSegLevels[level],
                      element.firstUnit, element.firstComponent, element.firstItem, element.lastUnit,
                      element.lastComponent, element.lastItem);
-        appendInkOf(ink, element, level, whitespace);
+        appendInkOf(pieces, element, level, whitespace);
     }
+    InkRange ink = InkRange::fromPieces(std::move(pieces));
     if (mConfig.mode == Isolated || range.size() != 2)
         return ink;
     if (emptyLabel)
@@ -158,8 +161,8 @@ std::span<const ItemRange> TRVSERecognizer::inkOfComponent(int component) const 
     return std::span(mComponentInk.vector()).subspan(sent.firstRange, sent.rangeCount);
 }
 
-void TRVSERecognizer::appendInkOf(InkRange& ink, const _kxRangeElement& element, int level,
-                                  bool whitespace) const {
+void TRVSERecognizer::appendInkOf(nivu::List<ItemRange>& ink, const _kxRangeElement& element,
+                                  int level, bool whitespace) const {
     const IntegerRange units(element.firstUnit, element.lastUnit);
     const IntegerRange knownUnits = units.intersected(IntegerRange(0, mUnitStarts.size() - 1));
     if (!(knownUnits == units))
@@ -173,11 +176,13 @@ void TRVSERecognizer::appendInkOf(InkRange& ink, const _kxRangeElement& element,
         const IntegerRange components = wanted.intersected(all);
         if (!(components == wanted))
             reportAssertion(1588);
+        if (ink.isEmpty() && !components.isEmpty())
+            ink.reserve(components.length());
         for (int i = components.begin(); i <= components.end(); ++i) {
             const bool isFirst = isFirstUnit && i == wanted.begin();
             const bool isLast = isLastUnit && i == wanted.end();
             const IntegerRange points(isFirst ? element.firstItem : 0,
-                                      isLast ? element.lastItem : std::numeric_limits<int>::max());
+                                      isLast ? element.lastItem : anyPoints.end());
             // Spaces of boxed writing own the holders between the characters, no others do.
             const bool withHolders =
                 !whitespace || (mConfig.mode == Isolated && !isFirst && !isLast);
@@ -186,8 +191,9 @@ void TRVSERecognizer::appendInkOf(InkRange& ink, const _kxRangeElement& element,
     }
 }
 
-void TRVSERecognizer::appendComponent(InkRange& ink, int component, const IntegerRange& points,
-                                      int level, bool withStrokes, bool withHolders) const {
+void TRVSERecognizer::appendComponent(nivu::List<ItemRange>& ink, int component,
+                                      const IntegerRange& points, int level, bool withStrokes,
+                                      bool withHolders) const {
     const auto take = [&](const ItemRange& range) {
         if (Log::isActive(Log::Inputs))
             for (const IntegerRange& taken : range.ranges())
@@ -200,7 +206,7 @@ void TRVSERecognizer::appendComponent(InkRange& ink, int component, const Intege
         const bool isStroke = range.is(InkItem::Stroke);
         if (isStroke ? !withStrokes : !withHolders)
             continue;
-        if (!isStroke || mComponents[component].type != InkItem::Stroke ||
+        if (!isStroke || mComponents[component].type != InkItem::Stroke || points == anyPoints ||
             points.contains(IntegerRange(0, range.length() - 1))) {
             take(range);
             continue;
