@@ -190,6 +190,9 @@ TEST(InkRange, EveryChangeIsMeasuredAnew) {
     range.replaceRangeAt(0, stroke({{6, 7}}));
     range.replaceRangeAt(2, ItemRange());
     EXPECT_EQ(range.barycenter(), Point(8, 6));
+    EXPECT_TRUE(range.is(InkItem::Stroke));
+    range.append(ItemRange(InkItem::createStringHolder(1)));
+    EXPECT_FALSE(range.is(InkItem::Stroke));
     range.setRanges({});
     EXPECT_EQ(range.boundingRect(), Rect());
     EXPECT_EQ(before.barycenter(), Point(2, 1));
@@ -226,6 +229,7 @@ TEST(InkRangeThreads, ReadersOfOneRangeSeeTheWholeBounds) {
         const auto read = [range = shared] {
             EXPECT_EQ(range.boundingRect(), Rect(1, 2, 10, 20));
             EXPECT_EQ(range.barycenter(), Point(6, 12));
+            EXPECT_TRUE(range.has(InkItem::Stroke));
         };
         std::thread other(read);
         read();

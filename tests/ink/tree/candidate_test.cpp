@@ -232,6 +232,7 @@ TEST(CandidateThreads, ReadersOfOneTreeAgree) {
         EXPECT_EQ(sentence.label(), "ab cd ef");
         EXPECT_EQ(sentence.inkRange(), ink);
         EXPECT_EQ(sentence.type(), Candidate::Sentence);
+        EXPECT_TRUE(sentence.segments()[1].isWhitespace());
         for (const Segment& word : sentence.segments())
             EXPECT_EQ(word.selectedCandidate().type(), Candidate::Word);
     };

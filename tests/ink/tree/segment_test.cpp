@@ -41,6 +41,15 @@ TEST(Segment, SelectionTakesAnyPosition) {
     EXPECT_EQ(before.candidates().size(), 3);
 }
 
+TEST(Segment, IsWhitespaceAsTheReadingSelectedNow) {
+    Segment segment = support::withReadings(Pen().character("a"), {" ", "\n"});
+    for (const int selected : {0, 1, 2, 0}) {
+        segment.select(selected);
+        EXPECT_EQ(segment.isWhitespace(), selected != 0);
+        EXPECT_EQ(segment.isLineBreak(), selected == 2);
+    }
+}
+
 TEST(Segment, EditsOutsideTheListDoNoHarm) {
     const Candidate reading = Pen().character("x").selectedCandidate();
     Segment segment = Pen().character("a");
