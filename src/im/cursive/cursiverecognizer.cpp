@@ -9,7 +9,6 @@
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
 #include "ink/inkfinder.h"
-#include "ink/tree/reading.h"
 
 namespace kx {
 

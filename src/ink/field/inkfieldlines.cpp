@@ -1,7 +1,6 @@
 #include "ink/beautification/beautification.h"
 #include "ink/field/inkfield.h"
 #include "ink/inkdebug.h"
-#include "ink/tree/reading.h"
 
 namespace kx {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// What a segment reads as: short forms for questions to its selected candidate.
+// What a segment reads as: a short form for a question to its selected candidate.
 
 #include "ink/tree/segment.h"
 
@@ -8,10 +8,6 @@ namespace kx {
 
 inline nivu::String labelOf(const Segment& segment) {
     return segment.selectedCandidate().label();
-}
-
-inline bool isLineBreak(const Segment& word) {
-    return word.selectedCandidate().isLineBreak();
 }
 
 }  // namespace kx
