@@ -20,6 +20,23 @@ int placeOf(const InkItem& item, const nivu::List<ItemRange>& ranges, int hint =
     return static_cast<int>(place - ranges.begin());
 }
 
+/// A stable sort that reads each item's time once: the items of a page lie all over the memory.
+nivu::List<ItemRange> sortedByItem(nivu::List<ItemRange> ranges) {
+    using Entry = std::pair<nivu::TimeStamp, ItemRange*>;
+    std::vector<Entry> order;
+    order.reserve(ranges.vector().size());
+    for (ItemRange& range : ranges)
+        order.emplace_back(range.item().timeStamp(), &range);
+    std::ranges::stable_sort(order, [](const Entry& a, const Entry& b) {
+        return a.first != b.first ? a.first < b.first : a.second->item() < b.second->item();
+    });
+    nivu::List<ItemRange> sorted;
+    sorted.reserve(ranges.size());
+    for (const Entry& entry : order)
+        sorted.append(std::move(*entry.second));
+    return sorted;
+}
+
 /// Makes one of neighbours on the same item, from the position on.
 void fuseSameItems(nivu::List<ItemRange>& ranges, int position) {
     int last = position;
@@ -203,7 +220,7 @@ InkRange InkRange::fromPieces(nivu::List<ItemRange> pieces) {
     };
     if (std::ranges::adjacent_find(pieces, isOutOfOrder) != pieces.end()) {
         if (!std::ranges::is_sorted(pieces, {}, &ItemRange::item))
-            std::ranges::stable_sort(pieces, {}, &ItemRange::item);
+            pieces = sortedByItem(std::move(pieces));
         fuseSameItems(pieces, 0);
     }
     return InkRange(std::move(pieces));
@@ -248,8 +265,10 @@ InkRange InkRange::substracted(const InkRange& other) const {
 }
 
 void InkRange::split(const InkRange& by, InkRange& inside, InkRange& outside) const {
-    InkRange within;
-    InkRange without;
+    nivu::List<ItemRange> within;
+    nivu::List<ItemRange> without;
+    within.reserve(std::min(rangeCount(), by.rangeCount()));
+    without.reserve(rangeCount() - by.rangeCount());
     InkFinder cuts(by);
     for (const ItemRange& range : ranges()) {
         const ItemRange* const cut = cuts.rangeOn(range.item());
@@ -261,12 +280,12 @@ void InkRange::split(const InkRange& by, InkRange& inside, InkRange& outside) co
         ItemRange out;
         range.split(*cut, in, out);
         if (!out.isEmpty())
-            without.append(out);
+            without.append(std::move(out));
         if (!in.isEmpty())
-            within.append(in);
+            within.append(std::move(in));
     }
-    inside = within;
-    outside = without;
+    inside = fromPieces(std::move(within));
+    outside = fromPieces(std::move(without));
 }
 
 bool InkRange::contains(const InkRange& other) const {
@@ -295,6 +314,8 @@ InkRange InkRange::filtered(InkItem::Type type) const {
 }
 
 InkRange InkRange::isolatedForwardLigatureRemoved() const {
+    if (std::ranges::all_of(ranges(), &ItemRange::isWhole))
+        return *this;
     return derived(*this,
                    [](const ItemRange& range) { return range.isolatedForwardLigatureRemoved(); });
 }

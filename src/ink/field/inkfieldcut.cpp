@@ -381,6 +381,10 @@ nivu::List<InkField> InkField::cutAt(const InkLocation& location) const {
     nivu::List<InkRange> inkAfter;
     bool found = false;
     for (const Segment& word : field.segments(Candidate::Word)) {
+        if (found && !word.selectedCandidate().segments().isEmpty()) {
+            inkAfter.append(word.selectedCandidate().inkRange());
+            continue;
+        }
         for (const Segment& character : charactersOf(word)) {
             const InkRange ink = character.inkRange();
             const bool isHere = !found && ink.contains(location);

@@ -14,8 +14,11 @@ void reportStrokeLoss(int lost, const char* where, nivu::Log::Type type = nivu::
         InkDebug(type) << "Stroke loss in InkField::formatted(): WARNING," << lost << where;
 }
 
+/// A space, or else a line break.
 Segment inklessWord(const nivu::String& label) {
-    return Segment::fromLabel(label).promoted();
+    // One for all of a page. Never destroyed: workers may run at exit.
+    static const auto* const space = new Segment(Segment::fromLabel(" ").promoted());
+    return label == "\n" ? InkField::createLineBreak() : *space;
 }
 
 bool isWhitespaceWithInk(const Segment& word) {
@@ -502,12 +505,8 @@ Segment WordFormatting::holderWord(const nivu::String& label) {
         holderTime = holderTime.shifted(1);
         holder = InkItem::createStringHolder(1, holderTime);
     }
-    Candidate reading;
-    reading.setLabel(label);
-    Segment character;
-    character.append(ItemRange(holder));
-    character.append(reading);
-    character.selectLastCandidate();
+    Segment character = inklessWord(label).selectedCandidate().segments().first();
+    character.setInkRange(holder);
     return character.promoted();
 }
 

@@ -33,8 +33,8 @@ Candidate wrapped(const Segment& segment, const Candidate& reading, Candidate::T
 
 /// Whether the intervals are in normal form, and none is a ligature's lone point.
 bool isTidy(const ItemRange& range) {
-    return !range.isEmpty() && range.contains(range) &&
-           range.isolatedForwardLigatureRemoved() == range;
+    return range.isWhole() || (!range.isEmpty() && range.contains(range) &&
+                               range.isolatedForwardLigatureRemoved() == range);
 }
 
 /// Whether a split by a range that holds all of the segment would only build it again. A split
