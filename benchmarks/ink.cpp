@@ -12,6 +12,7 @@ using kx::InkTag;
 using kx::Segment;
 
 constexpr int wordsPerLine = 10;
+constexpr int mostWords = 8000;
 
 /// Frozen words of four letters. With `upperHalfLast` the order of time is not that of the text.
 InkField page(int wordCount, bool upperHalfLast) {
@@ -29,54 +30,59 @@ InkField page(int wordCount, bool upperHalfLast) {
     return field.taggedWith(InkTag(InkTag::Frozen, field.topLevelSegment().inkRange()));
 }
 
-InkField pageOf(const benchmark::State& state) {
-    return page(static_cast<int>(state.range(0)), true);
-}
-
 void pageSizes(benchmark::internal::Benchmark* benchmark) {
-    benchmark->Arg(2000)->Arg(8000)->Unit(benchmark::kMillisecond);
+    benchmark->Arg(mostWords / 4)->Arg(mostWords)->Unit(benchmark::kMillisecond);
 }
 
-constexpr const char* linear = "target: about linear in the words";
+/// Times one call of what `prepare` makes for a page. Small pages take turns, as many as have the
+/// words of the largest: one alone would stay in the processor's cache, and the large one not.
+template <class Prepare>
+void timeOnPages(benchmark::State& state, bool upperHalfLast, Prepare prepare) {
+    const int wordCount = static_cast<int>(state.range(0));
+    std::vector<decltype(prepare(InkField()))> calls;
+    for (int i = 0; i < mostWords / wordCount; ++i)
+        calls.push_back(prepare(page(wordCount, upperHalfLast)));
+    size_t turn = 0;
+    for (auto _ : state)
+        benchmark::DoNotOptimize(calls[turn++ % calls.size()]());
+    state.SetLabel("target: about linear in the words");
+}
 
 void inkGraftTaggedWords(benchmark::State& state, bool upperHalfLast) {
-    nivu::List<InkField> words;
-    for (const Segment& word : page(static_cast<int>(state.range(0)), upperHalfLast).segments())
-        words.append(
-            InkField::fromSegment(word).taggedWith(InkTag(InkTag::Frozen, word.inkRange())));
-    for (auto _ : state)
-        benchmark::DoNotOptimize(InkField::grafted(words, Candidate::Word));
-    state.SetLabel(linear);
+    timeOnPages(state, upperHalfLast, [](const InkField& field) {
+        nivu::List<InkField> words;
+        for (const Segment& word : field.segments())
+            words.append(
+                InkField::fromSegment(word).taggedWith(InkTag(InkTag::Frozen, word.inkRange())));
+        return [words] { return InkField::grafted(words, Candidate::Word); };
+    });
 }
 BENCHMARK_CAPTURE(inkGraftTaggedWords, inOrder, false)->Apply(pageSizes);
 BENCHMARK_CAPTURE(inkGraftTaggedWords, upperHalfLast, true)->Apply(pageSizes);
 
 void inkCutAt(benchmark::State& state) {
-    const InkField field = pageOf(state);
-    const kx::InkLocation location = field.segments()[2].begin();
-    for (auto _ : state)
-        benchmark::DoNotOptimize(field.cutAt(location));
-    state.SetLabel(linear);
+    timeOnPages(state, true, [](const InkField& field) {
+        const kx::InkLocation location = field.segments()[2].begin();
+        return [=] { return field.cutAt(location); };
+    });
 }
 BENCHMARK(inkCutAt)->Apply(pageSizes);
 
 void inkCutAround(benchmark::State& state) {
-    const InkField field = pageOf(state);
-    const InkRange word = field.segments()[2].inkRange();
-    for (auto _ : state)
-        benchmark::DoNotOptimize(field.cutAround(word));
-    state.SetLabel(linear);
+    timeOnPages(state, true, [](const InkField& field) {
+        const InkRange word = field.segments()[2].inkRange();
+        return [=] { return field.cutAround(word); };
+    });
 }
 BENCHMARK(inkCutAround)->Apply(pageSizes);
 
 void inkFontifyRange(benchmark::State& state) {
-    const InkField field = pageOf(state);
-    const InkRange word = field.segments()[2].inkRange();
-    const nivu::List<nivu::Rect> boxes = {
-        {50, 90, 10, 10}, {60, 90, 10, 10}, {70, 90, 10, 10}, {80, 90, 10, 10}};
-    for (auto _ : state)
-        benchmark::DoNotOptimize(kx::Formatter::fontifyRangeOnOneLine(field, word, boxes, 100, 10));
-    state.SetLabel(linear);
+    timeOnPages(state, true, [](const InkField& field) {
+        const InkRange word = field.segments()[2].inkRange();
+        const nivu::List<nivu::Rect> boxes = {
+            {50, 90, 10, 10}, {60, 90, 10, 10}, {70, 90, 10, 10}, {80, 90, 10, 10}};
+        return [=] { return kx::Formatter::fontifyRangeOnOneLine(field, word, boxes, 100, 10); };
+    });
 }
 BENCHMARK(inkFontifyRange)->Apply(pageSizes);
 
