@@ -2,6 +2,7 @@
 
 #include "engine.h"
 #include "support/memory.h"
+#include "support/scratchfile.h"
 
 using namespace engineapi;
 using support::Memory;
@@ -194,6 +195,20 @@ TEST_F(EngineCore, HostileResourcesAreRefused) {
     const _kxString missing = kxText("/no/such/file");
     EXPECT_FALSE(kx.kxLoadObjectFromFile(engine, nullptr, &missing, nullptr));
     EXPECT_EQ(error(), error::noSuchFile);
+}
+
+TEST_F(EngineCore, AFailedStoreLeavesTheFileAsItWas) {
+    const support::ScratchFile file("before");
+    const _kxString path = kxText(file.path);
+    const Reference unstorable = create(type::textRecognizer), resource = loadResource("shape");
+    EXPECT_FALSE(kx.kxStoreObjectToFile(engine, unstorable, nullptr, &path));
+    EXPECT_EQ(file.content(), "before");
+
+    EXPECT_TRUE(kx.kxStoreObjectToFile(engine, resource, nullptr, &path));
+    const Reference loaded = kx.kxLoadObjectFromFile(engine, nullptr, &path, nullptr);
+    EXPECT_EQ(kx.kxGetType(engine, loaded), type::shapeKnowledge);
+    for (const Reference object : {unstorable, resource, loaded})
+        release(object);
 }
 
 TEST_F(EngineCore, ResourcesTellTheirTypeAndName) {
