@@ -40,13 +40,14 @@ private:
                                              bool stopAtLineBreak) const;
     NearestWord nearestWord(const Text& text, const InkItem& stroke, float line) const;
     /// The ink of words that is not frozen. Ink of no word counts as frozen.
-    static InkRange takeActiveInk(const Text& text, InkRange& frozen);
+    static InkRange takeActiveInk(const Text& text, InkRange& frozen, Marks& isFrozen);
     int retagDelay(const InkRange& active, const nivu::TimeStamp& now) const;
     float distance(const InkItem& stroke, const Segment& word, bool isOnItsLine) const;
     /// The ink of a word that stays active.
     InkRange keptActive(const Segment& word, const nivu::String& reason) const;
     /// What is frozen and not beside an active word.
-    static InkRange outOfContext(const Text& text, const InkRange& frozen, bool wholeLines);
+    static InkRange outOfContext(const Text& text, const InkRange& frozen, const Marks& isFrozen,
+                                 bool wholeLines);
 };
 
 }  // namespace kx

@@ -30,6 +30,14 @@ struct TextOracle::Text {
     }
     /// A mark for every word.
     Marks unset() const { return std::vector<char>(words.vector().size()); }
+    /// Marks the words that have no other ink.
+    Marks within(const InkRange& ink) const {
+        Marks marks = unset();
+        InkFinder finder(ink);
+        for (int i = 0; i < size(); ++i)
+            marks[i] = finder.contains(words[i].inkRange());
+        return marks;
+    }
 };
 
 struct TextOracle::NearestWord {
@@ -86,13 +94,15 @@ void TextOracle::updateFieldTags(int strokeCount) {
     if (!boxedWriting)
         active.extend(inkBesideRecentWords(text, isRecent));
     frozen = frozen.substracted(InkRange::unionOf(active));
-    context->tagsDelay = retagDelay(takeActiveInk(text, frozen), now);
+    Marks isFrozen = text.within(frozen);
+    context->tagsDelay = retagDelay(takeActiveInk(text, frozen, isFrozen), now);
     const bool linesStayWhole = !field.inkLayout().modifiers().has(InkLayout::NoTLE) &&
                                 field.selectedLabel().contains("\n");
     context->tagsField =
         field.taggedWith(InkTag(InkTag::Frozen, frozen), false)
-            .taggedWith(InkTag(InkTag::OutOfContext, outOfContext(text, frozen, linesStayWhole)),
-                        false);
+            .taggedWith(
+                InkTag(InkTag::OutOfContext, outOfContext(text, frozen, isFrozen, linesStayWhole)),
+                false);
 }
 
 TextOracle::Marks TextOracle::freezeByAge(const Text& text, const nivu::TimeStamp& now,
@@ -110,6 +120,8 @@ TextOracle::Marks TextOracle::freezeByAge(const Text& text, const nivu::TimeStam
         if (text.beginsLine(i))
             isLineFrozen = shouldFreezeLine(text.lines[i], wholeLines);
         const bool isFrozen = frozenInk.contains(ink);
+        if (isFrozen && afterFrozen)
+            continue;
         if (isLineFrozen || ink.is(InkItem::GuideBox)) {
             if (!isFrozen)
                 settled.append(ink);
@@ -219,12 +231,11 @@ float TextOracle::distance(const InkItem& stroke, const Segment& word, bool isOn
     return nearest;
 }
 
-InkRange TextOracle::takeActiveInk(const Text& text, InkRange& frozen) {
+InkRange TextOracle::takeActiveInk(const Text& text, InkRange& frozen, Marks& isFrozen) {
     nivu::List<InkRange> parts;
-    InkFinder frozenInk(frozen);
-    for (const Segment& word : text.words)
-        if (!frozenInk.contains(word.inkRange()))
-            parts.append(word.inkRange().substracted(frozen));
+    for (int i = 0; i < text.size(); ++i)
+        if (!isFrozen[i])
+            parts.append(text.words[i].inkRange().substracted(frozen));
     InkRange active = InkRange::unionOf(parts);
 
     // A stroke of several words is active as a whole.
@@ -234,6 +245,8 @@ InkRange TextOracle::takeActiveInk(const Text& text, InkRange& frozen) {
             otherParts.append(InkRange(range.item()).intersected(frozen));
     const InkRange others = InkRange::unionOf(otherParts);
     frozen = frozen.substracted(others);
+    if (!others.isEmpty())
+        isFrozen = text.within(frozen);
     return active.append(others);
 }
 
@@ -246,11 +259,9 @@ int TextOracle::retagDelay(const InkRange& active, const nivu::TimeStamp& now) c
     return left > -timeout ? static_cast<int>(left) + timeout : shortestRetagDelayMs;
 }
 
-InkRange TextOracle::outOfContext(const Text& text, const InkRange& frozen, bool wholeLines) {
-    Marks isFrozen = text.unset(), isNear = text.unset();
-    InkFinder frozenInk(frozen);
-    for (int i = 0; i < text.size(); ++i)
-        isFrozen[i] = frozenInk.contains(text.words[i].inkRange());
+InkRange TextOracle::outOfContext(const Text& text, const InkRange& frozen, const Marks& isFrozen,
+                                  bool wholeLines) {
+    Marks isNear = text.unset();
 
     // The frozen words next to an active one, with the blanks behind the one before it.
     constexpr int none = -1;
