@@ -121,7 +121,7 @@ private:
                 all(channel.values);
             }
         } else if (item.type() == type::glyph) {
-            const auto& glyph = static_cast<const Glyph&>(item);
+            const auto& glyph = static_cast<const GlyphItem&>(item);
             text(glyph.text);
             plain(glyph.frame);
             text(glyph.unit);
@@ -327,8 +327,8 @@ private:
             }
             case type::glyph: {
                 std::string label = text();
-                const auto frame = plain<Glyph::Frame>();
-                return make<Glyph>(std::move(label), frame, text());
+                const auto frame = plain<GlyphItem::Frame>();
+                return make<GlyphItem>(std::move(label), frame, text());
             }
             case type::arcPrimitive:
             case type::linePrimitive:

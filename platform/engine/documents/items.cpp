@@ -45,7 +45,7 @@ Stroke outlineOf(int32_t type, const std::vector<float>& v) {
     return {{v[0], v[1]}};
 }
 
-Stroke outlineOf(const Glyph::Frame& frame) {
+Stroke outlineOf(const GlyphItem::Frame& frame) {
     const auto sum = [](Point a, Point b) { return Point{a.x + b.x, a.y + b.y}; };
     const Point second = sum(frame.corner, frame.across);
     return {frame.corner, second, sum(second, frame.down), sum(frame.corner, frame.down),
@@ -84,9 +84,9 @@ Ref<Object> createGlyph(const void* initializer, size_t size) {
     const auto& labels = objectOf<LabeledCandidates>(glyph.label).labels();
     if (labels.empty())
         throw Failure{error::noSuchElement};
-    return make<Glyph>(storedText(labels.front().label),
-                       Glyph::Frame{glyph.corner, glyph.across, glyph.down},
-                       storedText(glyph.charset, &glyph.unit));
+    return make<GlyphItem>(storedText(labels.front().label),
+                           GlyphItem::Frame{glyph.corner, glyph.across, glyph.down},
+                           storedText(glyph.charset, &glyph.unit));
 }
 
 class BuilderInitializer : public Object {
@@ -212,13 +212,13 @@ void Primitive::data(void* data, size_t size) const {
     std::memcpy(data, values.data(), size);
 }
 
-Glyph::Glyph(std::string text, const Frame& frame, std::string unit)
+GlyphItem::GlyphItem(std::string text, const Frame& frame, std::string unit)
     : Item(type::glyph, outlineOf(frame)),
       text(std::move(text)),
       frame(frame),
       unit(std::move(unit)) {}
 
-void Glyph::box(_kxRectangle* box) const {
+void GlyphItem::box(_kxRectangle* box) const {
     required(box) = {frame.corner.x, frame.corner.y, frame.across.x, frame.down.y};
 }
 
@@ -260,14 +260,14 @@ constexpr engineapi::PrimitiveInterface primitiveInterface = {
 };
 
 constexpr engineapi::GlyphInterface glyphInterface = {
-    .label = operation<&Glyph::label>,
-    .box = operation<&Glyph::box>,
+    .label = operation<&GlyphItem::label>,
+    .box = operation<&GlyphItem::box>,
 };
 
 constexpr InterfaceEntry interfaces[] = {
     interfaceOf<StrokeFormat>(formatInterface), interfaceOf<StrokeBuilder>(builderInterface),
     interfaceOf<Item>(strokeInterface),         interfaceOf<Primitive>(primitiveInterface),
-    interfaceOf<Glyph>(glyphInterface),
+    interfaceOf<GlyphItem>(glyphInterface),
 };
 
 }  // namespace

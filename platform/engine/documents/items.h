@@ -57,13 +57,13 @@ public:
     const std::string unit;
 };
 
-class Glyph : public Item {
+class GlyphItem : public Item {
 public:
     struct Frame {
         Point corner, across, down;
     };
 
-    Glyph(std::string text, const Frame& frame, std::string unit);
+    GlyphItem(std::string text, const Frame& frame, std::string unit);
 
     void label(Reference charset, _kxString* label) const { giveText(charset, label, text); }
     void box(_kxRectangle* box) const;
