@@ -51,14 +51,21 @@ void fuseSameItems(nivu::List<ItemRange>& ranges, int position) {
 }
 
 /// Calls `visit` with the two ranges on each item that both list, in order. Walks along the
-/// shorter.
+/// shorter. Never goes back in `a`, even when `b` came from outside with its items out of order or
+/// twice: what is made of `a` would hold them twice.
 template <class Visit>
 void forSharedItems(const InkRange& a, const InkRange& b, Visit visit) {
     const bool alongA = a.rangeCount() <= b.rangeCount();
     InkFinder longer(alongA ? b : a);
-    for (const ItemRange& range : (alongA ? a : b).ranges())
-        if (const ItemRange* const same = longer.rangeOn(range.item()))
-            visit(alongA ? range : *same, alongA ? *same : range);
+    const ItemRange* unvisited = a.ranges().vector().data();
+    for (const ItemRange& range : (alongA ? a : b).ranges()) {
+        const ItemRange* const same = longer.rangeOn(range.item());
+        const ItemRange* const ofA = alongA ? &range : same;
+        if (!same || ofA < unvisited)
+            continue;
+        visit(*ofA, alongA ? *same : range);
+        unvisited = ofA + 1;
+    }
 }
 
 /// Whether the part is a copy of a stretch of the range's list, and all of it has ink.

@@ -80,6 +80,18 @@ TEST(InkRange, AlgebraGoesItemByItem) {
     EXPECT_EQ(range.filtered(InkItem::Arc), InkRange());
 }
 
+// An archive or an application may list items out of order, or twice.
+TEST(InkRange, AnUntidyListDoublesNoInk) {
+    const InkItem d = straightStroke(10, 4000);
+    const InkRange all(ItemRanges{a, b, c, d});
+    for (const ItemRanges& untidy : {ItemRanges{d, a, d}, ItemRanges{d, a}, ItemRanges{b, b}}) {
+        const InkRange rest = all.substracted(InkRange(untidy));
+        const InkRange shared = all.intersected(InkRange(untidy));
+        EXPECT_EQ(rest.length() + shared.length(), all.length());
+        EXPECT_EQ(rest.united(shared), all);
+    }
+}
+
 TEST(InkRange, SplitGivesEachItemToItsSide) {
     InkRange range(ItemRanges{a, b, c});
     InkRange inside;
