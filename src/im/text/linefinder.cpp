@@ -57,6 +57,8 @@ int LineFinder::lineNearTo(const nivu::Rect& box) const {
 }
 
 void LineFinder::moveTo(const InkItem& item) {
+    if (next != parts.end() && itemOf(*next).sharesDataWith(item))
+        return;
     constexpr std::ptrdiff_t strokesOfAWord = 16;
     const auto isBefore = [&item](const Part& part) { return itemOf(part) < item; };
     const auto near = next + std::min(strokesOfAWord, parts.end() - next);
