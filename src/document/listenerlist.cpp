@@ -92,8 +92,11 @@ bool ListenerListBase::remove(void* listener) {
         return call.list == this && call.listener == listener && !mayWaitForUs;
     };
     const auto haveEnded = [&] { return !calls().any(mustEnd); };
+    const auto isTakingLock = [](const RunningCall& call) { return call.thread->isTakingLock; };
     const auto mayNeedOurLocks = [&](const RunningCall& call) {
-        return mustEnd(call) && call.thread->isTakingLock && thisThread.newestLock;
+        // One that waits for the engine or for a removal may be waiting for any other listener.
+        return mustEnd(call) && thisThread.newestLock &&
+               (isTakingLock(call) || (call.thread->isWaiting && calls().any(isTakingLock)));
     };
     calls().changed.wait(lock, [&] { return haveEnded() || calls().any(mayNeedOurLocks); });
     if (haveEnded())

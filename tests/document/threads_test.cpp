@@ -227,6 +227,34 @@ TEST_F(DocumentThreads, TheHolderOfAPageMayRemoveAListenerThatWaitsForIt) {
     }
 }
 
+TEST_F(DocumentThreads, TheHolderOfAPageMayRemoveAListenerWhoseSaveWaitsForIt) {
+    Document document = withPages("a");
+    const Page page = document.page(0);
+    DocumentNotes saver, taker;
+    int turns = 0;  // guarded by the page's lock
+    bool hasSaved = false;
+    saver.afterEach = [&] {
+        if (std::exchange(hasSaved, true))
+            return;
+        document.addListener(&taker);
+        document.save(false);
+    };
+    taker.afterEach = [&] {
+        const PageMutex lock(page);
+        ++turns;
+    };
+    document.addListener(&saver);
+
+    std::jthread causing;
+    const PageMutex lock(page);
+    causing = std::jthread([&] { document.addPage(); });
+    while (taker.take().empty())
+        std::this_thread::yield();
+    document.removeListener(&saver);
+    EXPECT_EQ(turns, 1);
+    document.removeListener(&taker);
+}
+
 TEST_F(DocumentThreads, AListenerMayListTheFolderWhileAListingWaitsForIt) {
     KBVToolkit toolkit;
     toolkit.setOriginDirectory(folder.string());

@@ -10,8 +10,8 @@ namespace nivu {
 /// holder in again, and the listener of a save for which the holder is waiting. Saving does not
 /// need it.
 ///
-/// A holder who removes a listener that is waiting for a page gives the lock up until that listener
-/// has returned.
+/// A holder who removes a listener that is waiting for a page, itself or through another listener,
+/// gives the lock up until that listener has returned.
 class PageMutex final : private PagePrivateAccessor, private ListenerListBase::Lock {
 public:
     explicit PageMutex(const Page& page);
