@@ -131,10 +131,7 @@ InkRange::InkRange(nivu::List<ItemRange> ranges)
 }
 
 bool InkRange::isEmpty() const {
-    for (const ItemRange& range : ranges())
-        if (!range.isEmpty())
-            return false;
-    return true;
+    return !firstWithInk(ranges());
 }
 
 bool InkRange::is(InkItem::Type type) const {

@@ -208,7 +208,7 @@ void TRVSEIndexer::buildIndexingInput(const InkField& field, const InkRange& tex
 
 void TRVSEIndexer::addStroke(const InkItem& item, const IntegerRange& range) {
     StrokePoints points(item, range);
-    const size_t last = points.x.size() - 1;
+    const int last = points.count() - 1;
     // The engine wants a stroke to end in motion.
     if (last > 0 && points.x[last] == points.x[last - 1] && points.y[last] == points.y[last - 1])
         points.y[last] *= 1.005f;

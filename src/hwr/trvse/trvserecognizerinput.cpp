@@ -59,23 +59,6 @@ bool areStrokesOneAfterTheOther(const InkRange& ink) {
            std::ranges::adjacent_find(ink.ranges(), {}, timeOf) == ink.ranges().end();
 }
 
-/// Asks early for the points that are sent next: those of a long page are not in the processor's
-/// cache, and lie three pointers away. Inline, since a call without effects would be dropped.
-[[gnu::always_inline]] inline void prefetchAfter(const nivu::List<ItemRange>& strokes, int sent) {
-    constexpr int lead = 3;  // in strokes, for each pointer
-    constexpr size_t pointsPerCacheLine = 8, mostPoints = 64;
-    if (sent + 3 * lead >= strokes.size())
-        return;
-    const auto pathAt = [&](int step) -> const nivu::Path& {
-        return strokes[sent + step * lead].item().payload().path;
-    };
-    __builtin_prefetch(&pathAt(3));
-    __builtin_prefetch(&pathAt(2).points());
-    const std::vector<nivu::Point>& points = pathAt(1).points();
-    for (size_t i = 0; i < std::min(points.size(), mostPoints); i += pointsPerCacheLine)
-        __builtin_prefetch(&points[i]);
-}
-
 /// Where a character that the engine shall not read stands, as its line says.
 nivu::Rect alienBox(const Segment& segment) {
     nivu::Rect box = segment.inkRange().boundingRect();
@@ -389,10 +372,8 @@ void TRVSERecognizer::buildInputUnit(nivu::List<InputInfo>& entries, uint32_t un
             if (sortStrokes && !std::ranges::is_sorted(strokes, endsBefore))
                 std::ranges::stable_sort(strokes, endsBefore);
             open();
-            for (int i = 0; i < strokes.size(); ++i) {
-                prefetchAfter(strokes, i);
-                addStrokes(std::move(strokes[i]));
-            }
+            for (ItemRange& stroke : strokes)
+                addStrokes(std::move(stroke));
             isOpen = true;
             continue;
         }

@@ -95,8 +95,9 @@ bool crossesLetters(const EditContext& context) {
 /// Whether the label shows that no character of the word is a space or a line break.
 bool isSpelledWithoutSpacing(const Candidate& word) {
     const std::string& label = word.label().string();
+    constexpr char firstOfWideSpace = "\u3000"[0];  // kana share it, and are then asked one by one
     const auto mayBeginSpacing = [](char byte) {
-        return byte == ' ' || byte == '\n' || byte == *"\u3000";
+        return byte == ' ' || byte == '\n' || byte == firstOfWideSpace;
     };
     return isSpelledByItsParts(word) && std::ranges::none_of(label, mayBeginSpacing);
 }

@@ -9,6 +9,7 @@
 #include <span>
 #include <sstream>
 
+#include "core/plane.h"
 #include "document/storable/primitives.h"
 #include "document/storable/stroke.h"
 #include "render/pagerenderer.h"
@@ -22,20 +23,14 @@ constexpr float pageSide = 1024;
 /// Brush changes are never merged, so one with this texture marks a place in the renderer's queue.
 constexpr char markTexture[] = "queue mark";
 
-float distance(const nivu::pt3& a, const nivu::pt3& b) {
-    return std::hypot(a.x - b.x, a.y - b.y);
-}
-
 /// Whether nobody would see it if a line went from the first point to the last.
 bool isStraight(std::span<const nivu::pt3> points) {
     constexpr float unseen = 0.4f;
-    const nivu::pt3 &from = points.front(), &to = points.back();
-    const float length = distance(from, to);
+    const auto placeOf = [](const nivu::pt3& point) { return nivu::Point(point.x, point.y); };
+    const nivu::Point from = placeOf(points.front()), to = placeOf(points.back());
     return std::ranges::all_of(points, [&](const nivu::pt3& point) {
-        const float area =
-            (to.x - from.x) * (point.y - from.y) - (to.y - from.y) * (point.x - from.x);
-        return std::abs(area) <= unseen * length &&
-               distance(from, point) + distance(point, to) <= length + unseen;
+        const nivu::Point place = placeOf(point);
+        return pointDistance(place, nearestPointOfSegment(place, from, to)) <= unseen;
     });
 }
 

@@ -1,5 +1,6 @@
 #include "support/sketch/sketchfield.h"
 
+#include "im/sketch/beautifier/stages.h"
 #include "im/sketch/items/planegeometry.h"
 #include "support/sketch/figures.h"
 
@@ -16,19 +17,11 @@ using kx::Segment;
 constexpr std::int64_t strokeMs = 300;
 constexpr std::int64_t pauseMs = 700;
 
-Segment segmentOf(const Candidate& candidate, const InkRange& ink) {
-    Segment segment;
-    segment.append(candidate);
-    segment.selectLastCandidate();
-    segment.setInkRange(ink);
-    return segment;
-}
-
 Segment shapeOf(const nivu::List<Segment>& primitives) {
     Candidate shape;
     shape.setType(Candidate::Shape);
     shape.setSegments(primitives);
-    return segmentOf(shape, shape.inkRange());
+    return kx::segmentWith(shape, shape.inkRange());
 }
 
 InkField withParts(const InkField& field, const nivu::List<Segment>& parts) {
@@ -36,7 +29,7 @@ InkField withParts(const InkField& field, const nivu::List<Segment>& parts) {
     drawing.setType(Candidate::HorizontalPair);
     drawing.setSegments(parts);
     InkField result = field;
-    result.setTopLevelSegment(segmentOf(drawing, drawing.inkRange()));
+    result.setTopLevelSegment(kx::segmentWith(drawing, drawing.inkRange()));
     return result;
 }
 
@@ -129,7 +122,7 @@ Segment primitiveSegment(const Figure& figure, const InkRange& ink) {
                       : std::dynamic_pointer_cast<kx::ArcData>(figure) ? Candidate::Arc
                                                                        : Candidate::Line);
     primitive.setTypeParams(figure);
-    return segmentOf(primitive, ink);
+    return kx::segmentWith(primitive, ink);
 }
 
 InkField withSegment(const InkField& field, const Segment& segment) {
@@ -150,7 +143,7 @@ InkField withRecord(const InkField& field, const ConstraintData& record, const I
     Candidate constraint;
     constraint.setType(Candidate::Constraint);
     constraint.setTypeParams(record.shared());
-    return withSegment(field, segmentOf(constraint, ink));
+    return withSegment(field, kx::segmentWith(constraint, ink));
 }
 
 nivu::List<Segment> primitivesOf(const InkField& field) {
