@@ -3,6 +3,7 @@
 #include <string>
 
 #include "im/inputmethod.h"
+#include "support/device.h"
 #include "support/inkbuilders.h"
 #include "support/pen.h"
 #include "support/scriptedinputmethod.h"
@@ -30,20 +31,20 @@ public:
 
     /// Hands strokes in one by one, and returns when there is nothing left to do.
     void put(const PenInk& ink) {
-        for (const kx::InkItem& stroke : strokes(ink))
+        for (const kx::InkItem& stroke : strokes(told(ink, device)))
             inputMethod.addStroke(stroke);
         inputMethod.waitIdle();
     }
 
     /// The same with all strokes in one call.
     void putTogether(const PenInk& ink) {
-        inputMethod.addStrokes(strokes(ink));
+        inputMethod.addStrokes(strokes(told(ink, device)));
         inputMethod.waitIdle();
     }
 
     /// Moves the pen now, as fast as it goes, and does not wait.
     void draw(const PenInk& ink) {
-        for (const PenStroke& stroke : ink) {
+        for (const PenStroke& stroke : told(ink, device)) {
             inputMethod.penDown();
             for (const PenPoint& point : stroke)
                 inputMethod.penMove(nivu::Point(point.x, point.y));
@@ -52,6 +53,7 @@ public:
     }
 
     Writer writer;
+    Device device = Device::Ideal;
     RecordingListener listener;
     Method inputMethod{"live"};
 };

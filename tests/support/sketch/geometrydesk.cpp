@@ -94,7 +94,8 @@ void GeometryDesk::configure(int freezeTimeout) {
     component.setConfig(config);
 }
 
-void GeometryDesk::trace(const PenStroke& stroke) {
+void GeometryDesk::trace(const PenStroke& drawn) {
+    const PenStroke stroke = told(drawn, device);
     component.penDown(stroke.front().x, stroke.front().y);
     for (std::size_t i = 1; i + 1 < stroke.size(); ++i)
         component.penMove(stroke[i].x, stroke[i].y);

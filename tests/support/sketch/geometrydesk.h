@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "component/geometry/geometrycomponentlistener.h"
+#include "support/device.h"
 #include "support/page/drawingdesk.h"
 #include "support/page/svgdelegate.h"
 #include "support/sketch/sketchpen.h"
@@ -60,7 +61,7 @@ public:
     void configure(int freezeTimeout = shortestTimeout);
 
     /// Pen events, without waiting.
-    void trace(const PenStroke& stroke);
+    void trace(const PenStroke& drawn);
     /// The same, and waits until the page was written anew. A mark may follow.
     void draw(const PenStroke& stroke);
     void tap(nivu::Point place);
@@ -86,6 +87,7 @@ public:
     std::string summary();
 
     SketchPen pen;
+    Device device = Device::Ideal;
     SvgDelegate ownView;
     SvgDelegate& view;
     ComponentRecorder listener;

@@ -48,7 +48,7 @@ LiveSketch::LiveSketch(SketchPen givenPen) : pen(givenPen) {
 }
 
 void LiveSketch::put(const PenInk& ink) {
-    inputMethod.addStrokes(strokes(ink));
+    inputMethod.addStrokes(strokes(told(ink, device)));
     inputMethod.waitIdle();
     pen.wait(2000);
 }

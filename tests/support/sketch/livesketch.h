@@ -4,6 +4,7 @@
 #include <string>
 
 #include "im/sketch/input/sketchinputmethod.h"
+#include "support/device.h"
 #include "support/scriptedinputmethod.h"
 #include "support/sketch/sketchpen.h"
 
@@ -38,6 +39,7 @@ public:
     kx::InkField field() const { return inputMethod.field(); }
 
     SketchPen pen;
+    Device device = Device::Ideal;
     SketchHost host;
     kx::SketchInputMethod inputMethod{"live"};
 };
