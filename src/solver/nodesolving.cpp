@@ -217,13 +217,21 @@ bool meets(const Node& node, const Value& required) {
            !(isExactInteger(node.toDouble()) && isExactInteger(required.toDouble()));
 }
 
-/// Whether two values look the same once they are rounded. If they have none of the decimals that
-/// are shown, their mantissas tell them apart: 2×10⁻²⁴ is neither 2×10⁻²⁵ nor 0.
-bool roundAlike(Value a, Value b) {
-    a.round(Parser::precisionValue);
-    b.round(Parser::precisionValue);
-    return a.toDouble() == b.toDouble() || !a.isNegligibleRegardingPrecision() ||
-           !b.isNegligibleRegardingPrecision();
+/// Whether a written value is the exact one rounded. If neither has any of the decimals that are
+/// shown, their mantissas tell: 8×10⁻²⁵ is 8.2×10⁻²⁵ rounded, 8×10⁻²⁴ and 0 are not.
+bool isRoundingOf(const Value& exact, const Value& written) {
+    if (!written.isNegligibleRegardingPrecision() || !exact.isNegligibleRegardingPrecision())
+        return true;
+    for (int decimals = 0; decimals <= usablePrecision(Parser::precisionValue); ++decimals) {
+        Value shorter = written;
+        Value rounded = exact;
+        shorter.round(decimals);
+        rounded.round(decimals);
+        const bool hasMoreDigits = shorter.rounded && decimals < Parser::precisionValue;
+        if (!hasMoreDigits && shorter.toDouble() == rounded.toDouble())
+            return true;
+    }
+    return false;
 }
 
 /// Puts "node ± term" in the place of the node.
@@ -283,7 +291,7 @@ bool Node::correctValue(const Value& required) {
         return false;
     }
     if (Parser::isRounded && difference.isNegligibleRegardingPrecision() &&
-        (holds(*this, isSolution) || roundAlike(*this, required)))
+        (holds(*this, isSolution) || isRoundingOf(required, *this)))
         return false;
     const Type sign = difference.toDouble() < 0 ? Minus : Plus;
     difference.abs();

@@ -225,7 +225,7 @@ void Value::round(int decimals) {
 
 void Value::fixCancelledValue(double largestTerm) {
     const double x = toDouble();
-    if (!isSolved() || x == 0 || largestTerm == 0)
+    if (!isSolved() || x == 0 || std::abs(x) >= largestTerm)
         return;
     const double noisyFrom = std::abs(x) / noiseOfInexactValues;
     if (noisyFrom < largestTerm && noisyFrom < largestCleanedValue)
