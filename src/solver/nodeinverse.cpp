@@ -164,7 +164,7 @@ void invertSum(NodeAdditionSubtraction& sum) {
     Value rest = sum;
     rest.subtract(known);
     removeNoise(sum, rest);
-    if (sum.isInexact())
+    if (sum.isInexact())  // what is required has its noise too
         rest.fixCancelledValue(std::abs(sum.toDouble()));
     const bool firstIsSolved = sum.child(0).isSolved();
     if (!sum.adds() && !firstIsSolved)
