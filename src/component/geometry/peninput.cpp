@@ -35,7 +35,6 @@ void GeometryComponentPrivate::penDown(float x, float y) {
     mPenDownTime = nivu::TimeStamp();
     mPath.emplace();
     extendStroke(x, y);
-    mSkipUndoStep = false;
 }
 
 void GeometryComponentPrivate::penMove(float x, float y) {
