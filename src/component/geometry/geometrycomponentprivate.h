@@ -151,8 +151,11 @@ private:
     /// These two under the state mutex.
     Progress nextStepFor(const kx::InkField& field, Cause cause) const;
     void recordStep(const kx::InkField& field, Cause cause);
+    void tellUpdate();
     void beautifyField();
-    /// Strokes that wait are kept. False when the edit did not apply.
+    /// An edit that the application has asked for: a step of its own. Strokes that wait are kept.
+    /// False when the edit did not apply.
+    bool editDrawing(const Edit& edit);
     bool editField(const Edit& edit);
     void recordEdit(const kx::InkField& edited);
     /// Under no lock. While no sketch runs there is no worker to notice a new field.
@@ -177,8 +180,9 @@ private:
     /// These two under the state mutex.
     bool stepBack();
     bool stepForward() { return mUndoStack.redo(); }
-    /// Under the page's lock.
+    /// These two under the page's lock.
     void putField(const kx::InkField& field, bool keepPendingStrokes);
+    void forgetField();
 
     GeometryComponent* const mGeometryComponent;
 

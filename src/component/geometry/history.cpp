@@ -31,6 +31,8 @@ void GeometryComponentPrivate::clearUndoRedo() {
     UndoStack dropped;  // outlives the lock
     const StateLock state(mStateMutex);
     std::swap(mUndoStack, dropped);
+    if (const kx::InkField drawing = dropped.current(); !drawing.isEmpty())
+        mUndoStack = UndoStack({drawing}, 0);
     mSkipUndoStep = false;
 }
 
@@ -89,8 +91,11 @@ void GeometryComponentPrivate::setState(kx::Archive& archive,
             std::swap(mUndoStack, dropped);
             mSkipUndoStep = true;
         }
-        if (restored->index() >= 0)
+        const bool hasNoDrawing = restored->size() == 0;
+        if (restored->index() >= 0 || (hasNoDrawing && !mWriter.shownField().isEmpty()))
             putField(restored->current(), false);
+        else if (hasNoDrawing)
+            forgetField();
     }
     followFieldUnlessRunning();
 }
@@ -125,6 +130,16 @@ bool GeometryComponentPrivate::stepBack() {
     for (kx::InkItem& stroke : mStrokes)
         stroke.setTimeStamp(stroke.timeStamp().shifted(age));
     return true;
+}
+
+/// What the page shows is no drawing of the sketch, and stays.
+void GeometryComponentPrivate::forgetField() {
+    {
+        const StateLock state(mStateMutex);
+        mWrittenTree = {};
+        mRewriteIsDue = false;
+    }
+    mSketch.editField([](const kx::InkField&) { return kx::InkField(); });
 }
 
 void GeometryComponentPrivate::putField(const kx::InkField& field, bool keepPendingStrokes) {

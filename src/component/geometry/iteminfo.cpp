@@ -92,7 +92,7 @@ bool GeometryComponentPrivate::setItemInfo(long itemID, const nivu::String& labe
     if (!itemToEdit(itemID))
         return false;
     kx::ItemInfoContext context = {label, itemID, displayValue};
-    return editField([&](kx::InkField field) -> std::optional<kx::InkField> {
+    return editDrawing([&](kx::InkField field) -> std::optional<kx::InkField> {
         const auto isMeant = [&](const kx::Segment& primitive) {
             return itemWithID(primitive, itemID).has_value();
         };

@@ -259,7 +259,7 @@ bool GeometryComponentPrivate::setLineLength(long itemID, float length) {
     driverLog("setItemLength : value = ", length, ", diagonal = ", diagonal);
     if (length > diagonal)
         return refused(outOfRange);
-    return editField([&](const InkField& field) -> std::optional<InkField> {
+    return editDrawing([&](const InkField& field) -> std::optional<InkField> {
         const std::optional<InkField> asked = withLength(field, itemID, length);
         if (!asked)
             return std::nullopt;
@@ -274,7 +274,7 @@ bool GeometryComponentPrivate::setAngle(const PageItem& stroke, float degrees) {
         return false;
     if (degrees > mostDegrees)
         return refused(outOfRange);
-    return editField([&](const InkField& field) -> std::optional<InkField> {
+    return editDrawing([&](const InkField& field) -> std::optional<InkField> {
         const std::optional<AngleMark> mark = angleMarkOf(field, stroke);
         const auto asked = mark ? withAngle(field, *mark, degrees, current) : std::nullopt;
         if (!asked) {

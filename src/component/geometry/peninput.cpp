@@ -10,8 +10,6 @@ namespace geometry {
 
 namespace {
 
-constexpr int mostPointsOfTap = 19;
-
 nivu::pt3 weighted(const nivu::Point& point) {
     return {point.x(), point.y(), 1};
 }
@@ -37,7 +35,6 @@ void GeometryComponentPrivate::penDown(float x, float y) {
     mPenDownTime = nivu::TimeStamp();
     mPath.emplace();
     extendStroke(x, y);
-    mSkipUndoStep = false;
 }
 
 void GeometryComponentPrivate::penMove(float x, float y) {
@@ -107,8 +104,7 @@ bool GeometryComponentPrivate::isSingleTap(const nivu::Path& path,
     const GeometryParameters limits = parameters();
     const float largest = 0.5f * limits.value(GeometryKeys::MinStrokeSize);
     const nivu::Rect box = path.boundingRect();
-    return path.elementCount() <= mostPointsOfTap && box.getWidth() < largest &&
-           box.getHeight() < largest &&
+    return box.getWidth() < largest && box.getHeight() < largest &&
            static_cast<float>(penDownTime.elapsed()) <
                limits.value(GeometryKeys::SingleTapMaxDuration);
 }

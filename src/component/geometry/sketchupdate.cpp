@@ -10,6 +10,9 @@ namespace geometry {
 
 namespace {
 
+/// The component whose listener this thread is telling of an update.
+thread_local const GeometryComponentPrivate* toldByThisThread = nullptr;
+
 bool hasTree(const kx::InkField& field, const kx::Segment& tree) {
     const kx::Segment own = field.topLevelSegment();
     return own.sharesDataWith(tree) || (own.isEmpty() && tree.isEmpty());
@@ -29,10 +32,17 @@ void GeometryComponentPrivate::onSketchUpdate(Cause cause) {
     const Progress progress = showField(cause);
     if (progress == Progress::MustBeautify)
         return beautifyField();
-    if (progress != Progress::Written)
+    if (progress == Progress::Written)
+        tellUpdate();
+}
+
+void GeometryComponentPrivate::tellUpdate() {
+    kx::ComponentListener* const listener = getComponentListener();
+    if (!listener)
         return;
-    if (kx::ComponentListener* const listener = getComponentListener())
-        listener->update(mComponent);
+    const auto* const toldBefore = std::exchange(toldByThisThread, this);
+    listener->update(mComponent);
+    toldByThisThread = toldBefore;
 }
 
 auto GeometryComponentPrivate::showField(Cause cause) -> Progress {
@@ -96,6 +106,19 @@ void GeometryComponentPrivate::beautifyField() {
         state.lock();
         mBeautifiedTree = beautified.topLevelSegment();
         return beautified;
+    });
+}
+
+/// What a listener makes of an undone step that it is shown belongs to that step: as one of its own
+/// it would let no undo get past.
+bool GeometryComponentPrivate::editDrawing(const Edit& edit) {
+    return editField([&](const kx::InkField& field) {
+        std::optional<kx::InkField> edited = edit(field);
+        if (edited && toldByThisThread != this) {
+            const StateLock state(mStateMutex);
+            mSkipUndoStep = false;
+        }
+        return edited;
     });
 }
 

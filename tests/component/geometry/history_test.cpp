@@ -5,8 +5,10 @@
 
 #include "component/geometry/geometrytest.h"
 #include "component/geometry/savedstate.h"
+#include "document/storable/primitives.h"
 #include "im/sketch/parameters/geometryuserparams.h"
 
+using geometry::GeometryUserParams;
 using support::Bytes;
 using support::sketch::requestsOf;
 
@@ -101,19 +103,76 @@ TEST(History, AStrokeThatHasNotSettledIsAStepOfItsOwnAndNobodyWaitsForItsTimeOut
     EXPECT_LT(start.elapsed(), GeometryDesk::longestTimeout);
 }
 
-TEST(History, AfterAnUndoAnEditChangesTheStepAndAStrokeDropsThoseAhead) {
+TEST(History, AfterAnUndoOnlyAChangeOfTheDrawingDropsTheStepsAhead) {
     GeometryDesk desk;
     drawTriangle(desk);
-    desk.draw(farLine(desk));
-    desk.component.undo();
-    setLabel(desk, desk.lineAt(onAB).id, "AB");
-    ASSERT_TRUE(desk.component.redo());
-    desk.component.undo();
-    EXPECT_EQ(labelAt(desk, onAB), "AB");
+    const long side = desk.lineAt(onAB).id;
+    for (const float length : {300.0f, 400.0f})
+        ASSERT_TRUE(setLength(desk, side, length));
 
-    desk.draw(desk.pen.circle({750, 750}, 100));
-    EXPECT_FALSE(desk.component.canRedo());
-    EXPECT_EQ(undoAll(desk), 2);
+    const std::function<void()> otherSteps[] = {
+        [&] {
+            desk.tap({900, 900});
+        },
+        [&] { desk.tap(middleOf(desk.lineAt(onAC))); },
+        [&] { desk.component.setFloatValue(GeometryComponent::DotWidth, 3); },
+        [&] {
+            desk.component.penDown(700, 700);
+            desk.component.penMove(800, 800);
+            desk.component.penAbort();
+        },
+        [&] { EXPECT_FALSE(setLength(desk, side, 5000)); },
+        [&] {
+            EXPECT_FALSE(desk.component.setItemInfo(12345, {"AB", false}));
+        },
+    };
+    ASSERT_TRUE(desk.component.undo());
+    for (const auto& other : otherSteps) {
+        other();
+        desk.settle();
+        EXPECT_TRUE(desk.component.canRedo()) << &other - otherSteps;
+    }
+    ASSERT_TRUE(desk.component.redo());
+    EXPECT_NEAR(lengthOf(desk.lineAt(onAB)), 400, 0.5f);
+
+    const std::function<void()> changes[] = {
+        [&] { EXPECT_TRUE(setLength(desk, side, 250)); },
+        [&] { setLabel(desk, side, "AB"); },
+        [&] { desk.component.clearPage(); },
+        [&] { desk.draw(farLine(desk)); },
+    };
+    for (const auto& change : changes) {
+        ASSERT_TRUE(desk.component.undo());
+        const std::string before = describe(desk);
+        change();
+        EXPECT_FALSE(desk.component.canRedo()) << &change - changes;
+        ASSERT_TRUE(desk.component.undo());
+        EXPECT_EQ(describe(desk), before) << &change - changes;
+        ASSERT_TRUE(desk.component.redo());
+    }
+}
+
+/// Without a configuration the updates come on the thread that undoes.
+TEST(History, AListenerThatLabelsWhatItIsShownBlocksNoUndo) {
+    for (const bool isConfigured : {true, false}) {
+        GeometryDesk drawn;
+        drawTriangle(drawn);
+        drawn.draw(farLine(drawn));
+        GeometryDesk desk(isConfigured ? GeometryDesk::shortestTimeout
+                                       : GeometryDesk::unconfigured);
+        desk.listener.onCall = [&](const std::string& call) {
+            if (call != "update")
+                return;
+            for (const DrawnItem& line : desk.items(DrawnItem::Line)) {
+                if (desk.component.getItemInfo(line.id).getLabel().isEmpty())
+                    desk.component.setItemInfo(line.id, {"new", false});
+            }
+        };
+        desk.restore(drawn.state());
+        EXPECT_EQ(labelAt(desk, onAB), "new");
+        EXPECT_EQ(undoAll(desk), 2) << isConfigured;
+        EXPECT_EQ(desk.summary(), "");
+    }
 }
 
 TEST(History, AnEditIsAStepOfItsOwnHoweverSoonTheNextComes) {
@@ -128,12 +187,21 @@ TEST(History, AnEditIsAStepOfItsOwnHoweverSoonTheNextComes) {
     EXPECT_EQ(undoAll(desk), 8);
 }
 
-TEST(History, ClearingItLeavesThePage) {
+TEST(History, ClearingItKeepsTheDrawingAsTheOnlyStep) {
     GeometryDesk desk;
+    desk.component.clearUndoRedo();
+    EXPECT_EQ(desk.state(), (Bytes{0, 0, 0, 0, 255, 255, 255, 255}));
     drawTriangle(desk);
     desk.component.clearUndoRedo();
     desk.configure();
-    EXPECT_EQ(desk.state(), (Bytes{0, 0, 0, 0, 255, 255, 255, 255}));
+    EXPECT_FALSE(desk.component.canUndo() || desk.component.canRedo());
+    const Bytes state = desk.state();
+
+    desk.draw(farLine(desk));
+    EXPECT_EQ(undoAll(desk), 1);
+    EXPECT_EQ(desk.summary(), "3 lines");
+    desk.component.clearPage();
+    desk.restore(state);
     EXPECT_EQ(desk.summary(), "3 lines");
 }
 
@@ -161,7 +229,7 @@ TEST(SavedState, ComesBackBeforeOrAfterTheConfigurationWithOrWithoutAListener) {
             EXPECT_EQ(second.state(), state);
             setLabel(second, second.lineAt(onAC).id, "AC");
             EXPECT_EQ(labelAt(second, onAC), "AC");
-            EXPECT_EQ(undoAll(second), 4);
+            EXPECT_EQ(undoAll(second), 5);
         }
     }
 }
@@ -204,6 +272,30 @@ TEST(SavedState, AnotherProcessGoesOnAsThisOneDoes) {
     EXPECT_EQ(requestsOf(other.field()), "parallel, length");
     EXPECT_EQ(describe(other), describe(desk));
     EXPECT_EQ(undoAll(other), 7);
+}
+
+TEST(SavedState, OfAPageWithoutADrawingBringsNoOtherPagesOntoItAndErasesNothing) {
+    GeometryDesk desk;
+    long itemID = GeometryUserParams::noItemID;
+    nivu::Pen(&desk.page, nullptr).write(nivu::PointPrimitive(50, 50), itemID, {}, "Default");
+    const Bytes blank = desk.state();
+    support::SquarePage other;
+    desk.component.setPage(&other.page);
+    drawTriangle(desk);
+    const Bytes drawn = desk.state();
+
+    desk.component.setPage(&desk.page);
+    desk.restore(blank);
+    EXPECT_EQ(desk.summary(), "1 dots");
+    desk.draw(farLine(desk));
+    EXPECT_EQ(desk.summary(), "1 lines");
+    EXPECT_EQ(undoAll(desk), 1);
+
+    desk.component.setPage(&other.page);
+    desk.restore(drawn);
+    EXPECT_EQ(desk.summary(), "3 lines");
+    desk.restore(blank);
+    EXPECT_EQ(desk.summary(), "");
 }
 
 TEST(SavedState, APenDownRightAfterItKeepsTheStepsAhead) {
