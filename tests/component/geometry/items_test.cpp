@@ -13,7 +13,7 @@ std::string call(const char* name, long id, GeometryComponent::GeometryItemType 
 TEST(Selection, ATapSelectsADotOrMarkBeforeASingleLineAndStoresNothing) {
     GeometryDesk desk;
     drawTriangle(desk);
-    desk.draw(dotAt({400, 500}));
+    desk.drawDot({400, 500});
     markAngle(desk, a, b, c);
     const long dot = desk.items(DrawnItem::Point).at(0).id;
     const DrawnItem side = desk.lineAt(onAC);
@@ -211,7 +211,7 @@ TEST(Items, EveryIdThatIsDrawnWorksAlsoAfterARedo) {
     markAngle(desk, a, b, c);
     markAngle(desk, b, a, c);
     desk.draw(desk.pen.circle({750, 750}, 100));
-    desk.draw(dotAt({800, 200}));
+    desk.drawDot({800, 200});
     while (desk.component.undo()) {
     }
     while (desk.component.redo()) {
@@ -238,7 +238,7 @@ TEST(Items, EveryIdThatIsDrawnWorksAlsoAfterARedo) {
 TEST(Items, TheInformationBoxAvoidsTheInk) {
     GeometryDesk desk;
     desk.component.disableImplicitDisplay(~0);
-    desk.draw(dotAt({300, 300}));
+    desk.drawDot({300, 300});
     const DrawnItem dot = desk.items(DrawnItem::Point).at(0);
     const auto corner = [&] {
         return desk.component.getRectForInfoDisplay(dot.id, 100, 50).topLeft() - firstOf(dot);
