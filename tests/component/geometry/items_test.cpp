@@ -48,6 +48,20 @@ TEST(Selection, ATapSelectsADotOrMarkBeforeASingleLineAndStoresNothing) {
     EXPECT_EQ(desk.summary(), "4 lines, 1 dots");
 }
 
+TEST(Selection, ATapIsOneWhateverTheDeviceTellsOfIt) {
+    GeometryDesk desk;
+    drawTriangle(desk);
+    const long side = desk.lineAt(onAC).id;
+    for (const support::Device device : support::everyDevice) {
+        desk.device = device;
+        desk.tap(onAC);
+        EXPECT_TRUE(desk.component.isSelected(side)) << device;
+        desk.component.deselect();
+    }
+    desk.settle();
+    EXPECT_EQ(desk.summary(), "3 lines");
+}
+
 TEST(Selection, TheListenerMayUndoWhenAStrokeDeselects) {
     GeometryDesk desk;
     desk.listener.onCall = [&](const std::string& told) {
@@ -120,15 +134,19 @@ TEST(Items, AValueThatTheDrawingCannotTakeChangesNothing) {
 }
 
 TEST(Items, AFreeLineAndAnOpenCornerTakeTheExtremeValues) {
-    GeometryDesk desk;
-    desk.draw(farLine(desk));
-    const long line = desk.items(DrawnItem::Line).at(0).id;
-    EXPECT_TRUE(setLength(desk, line, 1280) && setLength(desk, line, 0.11f));
-    desk.component.clearPage();
-    desk.draw(desk.pen.through({b, a, c}));
-    markAngle(desk, a, b, c);
-    EXPECT_TRUE(setLength(desk, desk.marks(GeometryComponent::AngleEquality).at(0).id, 180));
-    EXPECT_EQ(desk.summary(), "1 lines");
+    for (const support::Device device : support::everyDevice) {
+        SCOPED_TRACE(device);
+        GeometryDesk desk;
+        desk.device = device;
+        desk.draw(farLine(desk));
+        const long line = desk.items(DrawnItem::Line).at(0).id;
+        EXPECT_TRUE(setLength(desk, line, 1280) && setLength(desk, line, 0.11f));
+        desk.component.clearPage();
+        desk.draw(desk.pen.through({b, a, c}));
+        markAngle(desk, a, b, c);
+        EXPECT_TRUE(setLength(desk, desk.marks(GeometryComponent::AngleEquality).at(0).id, 180));
+        EXPECT_EQ(desk.summary(), "1 lines");
+    }
 }
 
 TEST(Items, ThePiecesOfALineKeepTheirLabelsWhenItIsCutAnew) {
