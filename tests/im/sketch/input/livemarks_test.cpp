@@ -122,6 +122,13 @@ TEST_P(LiveMarks, ASmallCornerMakesARightAngle) {
     });
 }
 
+TEST_P(LiveMarks, ACornerMayStopShortOfBothArms) {
+    Tablet sketch;
+    sketch.put(sketch.pen.through({{600, 600}, {300, 600}, {300, 250}}));
+    sketch.put(sketch.pen.through({{330, 595}, {330, 570}, {305, 570}}));
+    EXPECT_EQ(sketch.host.gestures(), "perpendicular");
+}
+
 TEST_P(LiveMarks, ArcsMakeTwoAnglesEqual) {
     withEveryHand([](LiveSketch& sketch, bool backwards) {
         drawTriangle(sketch, backwards);
