@@ -104,8 +104,10 @@ public:
                 context.otherWords.append(word);
                 continue;
             }
-            if (EditFeatures::wetInkOverlapsDryInk(wet, word->segment, underlineMode,
-                                                   isShape(word->segment.inkRange()))) {
+            const bool isBesideShape = isShape(word->segment.inkRange());
+            const bool overlaps = EditFeatures::wetInkOverlapsDryInk(wet, word->segment,
+                                                                     underlineMode, isBesideShape);
+            if (overlaps) {
                 context.overlappedWords.append(word);
                 considerAsClosest(word);
             } else {
@@ -114,8 +116,12 @@ public:
             if (!EditFeatures::wetInkIsOnAStrictDifferentLineFromDryInk(wet, word->segment))
                 considerAsNeighbour(word);
             context.mayStartNewLine = context.mayStartNewLine && allowsNewLine(word->segment);
-            context.appendType = context.appendType &&
-                                 goesOnAfter(word->segment, wet, context, editDelay, underlineMode);
+            // A mark may stop short of the level and the upright line that it is for.
+            const bool goesOn =
+                overlaps && isBesideShape
+                    ? EditFeatures::inksAreCloseInTime(wet, word->segment, editDelay)
+                    : goesOnAfter(word->segment, wet, context, editDelay, underlineMode);
+            context.appendType = context.appendType && goesOn;
         }
     }
 

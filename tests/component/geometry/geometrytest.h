@@ -28,14 +28,6 @@ inline support::PenStroke farLine(GeometryDesk& desk, float y = 800) {
     return desk.pen.through({{700, y}, {880, y + 50}});
 }
 
-/// Too many points for a tap.
-inline support::PenStroke dotAt(Point place) {
-    support::PenStroke stroke;
-    for (int i = 0; i < 21; ++i)
-        stroke.push_back({place.x() + static_cast<float>(i - 10) / 10, place.y(), 0});
-    return stroke;
-}
-
 inline void tickLine(GeometryDesk& desk, Point place) {
     const DrawnItem line = desk.lineAt(place);
     desk.draw(desk.pen.tick(middleOf(line), lastOf(line)));

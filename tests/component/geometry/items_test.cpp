@@ -13,7 +13,7 @@ std::string call(const char* name, long id, GeometryComponent::GeometryItemType 
 TEST(Selection, ATapSelectsADotOrMarkBeforeASingleLineAndStoresNothing) {
     GeometryDesk desk;
     drawTriangle(desk);
-    desk.draw(dotAt({400, 500}));
+    desk.drawDot({400, 500});
     markAngle(desk, a, b, c);
     const long dot = desk.items(DrawnItem::Point).at(0).id;
     const DrawnItem side = desk.lineAt(onAC);
@@ -46,6 +46,20 @@ TEST(Selection, ATapSelectsADotOrMarkBeforeASingleLineAndStoresNothing) {
     EXPECT_TRUE(desk.picture().overlay.empty());
     EXPECT_EQ(desk.state(), before);
     EXPECT_EQ(desk.summary(), "4 lines, 1 dots");
+}
+
+TEST(Selection, ATapIsOneWhateverTheDeviceTellsOfIt) {
+    GeometryDesk desk;
+    drawTriangle(desk);
+    const long side = desk.lineAt(onAC).id;
+    for (const support::Device device : support::everyDevice) {
+        desk.device = device;
+        desk.tap(onAC);
+        EXPECT_TRUE(desk.component.isSelected(side)) << device;
+        desk.component.deselect();
+    }
+    desk.settle();
+    EXPECT_EQ(desk.summary(), "3 lines");
 }
 
 TEST(Selection, TheListenerMayUndoWhenAStrokeDeselects) {
@@ -120,15 +134,19 @@ TEST(Items, AValueThatTheDrawingCannotTakeChangesNothing) {
 }
 
 TEST(Items, AFreeLineAndAnOpenCornerTakeTheExtremeValues) {
-    GeometryDesk desk;
-    desk.draw(farLine(desk));
-    const long line = desk.items(DrawnItem::Line).at(0).id;
-    EXPECT_TRUE(setLength(desk, line, 1280) && setLength(desk, line, 0.11f));
-    desk.component.clearPage();
-    desk.draw(desk.pen.through({b, a, c}));
-    markAngle(desk, a, b, c);
-    EXPECT_TRUE(setLength(desk, desk.marks(GeometryComponent::AngleEquality).at(0).id, 180));
-    EXPECT_EQ(desk.summary(), "1 lines");
+    for (const support::Device device : support::everyDevice) {
+        SCOPED_TRACE(device);
+        GeometryDesk desk;
+        desk.device = device;
+        desk.draw(farLine(desk));
+        const long line = desk.items(DrawnItem::Line).at(0).id;
+        EXPECT_TRUE(setLength(desk, line, 1280) && setLength(desk, line, 0.11f));
+        desk.component.clearPage();
+        desk.draw(desk.pen.through({b, a, c}));
+        markAngle(desk, a, b, c);
+        EXPECT_TRUE(setLength(desk, desk.marks(GeometryComponent::AngleEquality).at(0).id, 180));
+        EXPECT_EQ(desk.summary(), "1 lines");
+    }
 }
 
 TEST(Items, ThePiecesOfALineKeepTheirLabelsWhenItIsCutAnew) {
@@ -211,7 +229,7 @@ TEST(Items, EveryIdThatIsDrawnWorksAlsoAfterARedo) {
     markAngle(desk, a, b, c);
     markAngle(desk, b, a, c);
     desk.draw(desk.pen.circle({750, 750}, 100));
-    desk.draw(dotAt({800, 200}));
+    desk.drawDot({800, 200});
     while (desk.component.undo()) {
     }
     while (desk.component.redo()) {
@@ -238,7 +256,7 @@ TEST(Items, EveryIdThatIsDrawnWorksAlsoAfterARedo) {
 TEST(Items, TheInformationBoxAvoidsTheInk) {
     GeometryDesk desk;
     desk.component.disableImplicitDisplay(~0);
-    desk.draw(dotAt({300, 300}));
+    desk.drawDot({300, 300});
     const DrawnItem dot = desk.items(DrawnItem::Point).at(0);
     const auto corner = [&] {
         return desk.component.getRectForInfoDisplay(dot.id, 100, 50).topLeft() - firstOf(dot);

@@ -89,7 +89,7 @@ TEST(Sketching, TheStrokeUnderThePenKeepsItsBrushWhenTheOneBeforeSettles) {
 
 TEST(Sketching, DotsCirclesAndArcsComeAsWhatTheyAre) {
     GeometryDesk desk;
-    desk.draw(dotAt({100, 100}));
+    desk.drawDot({100, 100});
     desk.draw(desk.pen.circle({400, 300}, 120));
     desk.draw(desk.pen.arc({700, 700, 170, 170}, 10, 150));
     ASSERT_EQ(desk.summary(), "2 arcs, 1 dots");

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <thread>
 
 #include "component/geometry/geometrycomponentprivate.h"
 #include "component/geometry/savedstate.h"
@@ -16,6 +17,9 @@ using nivu::Point;
 using std::to_string;
 
 namespace {
+
+/// No pen that rests for less makes a dot: the longest time-out that a component takes.
+constexpr int longestTapMs = 500;
 
 kx::Archive readerOf(const Bytes& bytes) {
     return {bytes.data(), static_cast<int>(bytes.size()), kx::Archive::currentVersion};
@@ -80,7 +84,7 @@ GeometryDesk::GeometryDesk(int freezeTimeout, SvgDelegate* otherView)
     : view(otherView ? *otherView : ownView) {
     component.setPage(&page);
     component.setFrame(0, 0, 1024, 1024);
-    component.setFloatValue(GeometryComponent::SingleTapMaxDuration, 500);
+    component.setFloatValue(GeometryComponent::SingleTapMaxDuration, longestTapMs);
     component.setRendererDelegate(&view);
     component.initialize();
     if (freezeTimeout != unconfigured)
@@ -94,23 +98,28 @@ void GeometryDesk::configure(int freezeTimeout) {
     component.setConfig(config);
 }
 
-void GeometryDesk::trace(const PenStroke& drawn) {
+void GeometryDesk::trace(const PenStroke& drawn, int restMs) {
     const PenStroke stroke = told(drawn, device);
     component.penDown(stroke.front().x, stroke.front().y);
     for (std::size_t i = 1; i + 1 < stroke.size(); ++i)
         component.penMove(stroke[i].x, stroke[i].y);
+    std::this_thread::sleep_for(std::chrono::milliseconds(restMs));
     component.penUp(stroke.back().x, stroke.back().y);
 }
 
-void GeometryDesk::draw(const PenStroke& stroke) {
+void GeometryDesk::draw(const PenStroke& stroke, int restMs) {
     const int updates = listener.updates();
-    trace(stroke);
+    trace(stroke, restMs);
     EXPECT_TRUE(listener.waitForUpdates(updates + 1));
 }
 
+void GeometryDesk::drawDot(Point place) {
+    draw(pen.dot(place), longestTapMs);
+}
+
 void GeometryDesk::tap(Point place) {
-    component.penDown(place.x(), place.y());
-    component.penUp(place.x(), place.y());
+    constexpr int64_t tapMs = 120;
+    trace({{place.x(), place.y(), 0}, {place.x(), place.y(), tapMs}});
 }
 
 void GeometryDesk::settle() {

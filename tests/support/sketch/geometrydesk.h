@@ -60,10 +60,12 @@ public:
 
     void configure(int freezeTimeout = shortestTimeout);
 
-    /// Pen events, without waiting.
-    void trace(const PenStroke& drawn);
+    /// Pen events, without waiting but for the time that the pen rests before it is lifted.
+    void trace(const PenStroke& drawn, int restMs = 0);
     /// The same, and waits until the page was written anew. A mark may follow.
-    void draw(const PenStroke& stroke);
+    void draw(const PenStroke& stroke, int restMs = 0);
+    /// With a pen that is held: else it would be a tap.
+    void drawDot(nivu::Point place);
     void tap(nivu::Point place);
     /// Without waiting for the time-out.
     void settle();

@@ -61,7 +61,7 @@ std::vector<Hit> hitsOf(const nivu::Path& mark, const Arms& arms) {
 /// The mark must stay in the half of both arms that is nearer to their corner, and must not be far
 /// longer than the angle is wide there.
 std::optional<MarkedAngle> angleBetween(const Hit& a, const Hit& b, Arms& arms, float markLength) {
-    constexpr float leastSpread = 0.2f, bestReach = 0.445f, farthestReach = 0.5f;
+    constexpr float leastSpread = 0.35f, bestReach = 0.445f, farthestReach = 0.5f;
     if (!arms.makeAnAngle(a.arm, b.arm))
         return {};
     const nivu::List<nivu::Point> corners =

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "im/edit/editoracle.h"
+#include "im/sketch/constraints/constraint.h"
 #include "im/sketch/input/markscores.h"
 #include "im/sketch/input/pathcoverage.h"
 #include "im/sketch/items/item.h"
@@ -22,7 +23,8 @@ struct PrimitiveItem {
 
 /// How the loop takes hold of all primitives together.
 struct Catch {
-    int bothEndsInside = 0;
+    int bothEndsInside = 0;       ///< of lines, arcs and dots
+    bool holdsWholeLine = false;  ///< or a whole arc
     int oneEndInside = 0;
     int crossings = 0;  ///< of paths that run through the loop
     int fociInside = 0;
@@ -112,6 +114,7 @@ void classify(const MarkScene& scene, const MarkScene::Primitive& primitive, Cat
     if (ends.isEmpty())
         return catchIfRunningThrough(scene, path, caught);
     ++(ends.size() == 2 ? caught.bothEndsInside : caught.oneEndInside);
+    caught.holdsWholeLine |= ends.size() == 2 && path.elementCount() > 1;
     caught.junctionPoints.extend(ends);
     caught.markedPaths.append(path);
 }
@@ -126,6 +129,49 @@ bool hasSomethingToJoin(const Catch& caught) {
         return caught.crossings >= 2;
     const bool isRoundAFigure = caught.crossings == 1 && both >= 1 && (one > both || both > 3);
     return !isRoundAFigure;
+}
+
+/// Whether the loop holds nothing, and what runs through it does so beside its middle: it is
+/// inscribed there.
+bool onlyGrazes(const MarkScene& scene, const Catch& caught) {
+    constexpr float middleShare = 0.75f;  // of its radius
+    if (caught.bothEndsInside + caught.oneEndInside + caught.fociInside > 0)
+        return false;
+    const nivu::Rect& box = scene.strokeBox;
+    const float reach = middleShare * (box.getWidth() + box.getHeight()) / 4;
+    return std::ranges::count_if(caught.junctionPoints, [&](const nivu::Point& point) {
+               return pointDistance(point, box.center()) < reach;
+           }) < 2;
+}
+
+/// Whether the loop passes so close beyond the point, seen from its own middle.
+bool closesOn(const MarkScene& scene, const nivu::Point& point, float clearance) {
+    const nivu::Point middle = scene.strokeBox.center();
+    const float angle = directionAngle(middle, point);
+    const nivu::Path wayOut({point, point + fromTurnedFrame({clearance, 0}, angle)});
+    return !scene.stroke.intersections(wayOut).isEmpty();
+}
+
+/// Whether the loop is a shape of its own: round a whole figure, from end to end of what is there
+/// already, or as large as no mark is, unless that is thrown round loose ends and holds nothing
+/// else.
+bool isFigure(const MarkScene& scene, const Catch& caught) {
+    constexpr float clearShare = 0.2f;  // of the radius
+    const float size = scene.markSize();
+    const bool isLarge = size > 8 * scene.params.value(geometry::GeometryKeys::JunctionMarkRadius);
+    if (caught.crossings + caught.fociInside > 0)
+        return isLarge;
+    if ((isLarge && caught.bothEndsInside > 0) ||
+        (caught.holdsWholeLine && caught.oneEndInside == 0))
+        return true;
+    const Points& ends = caught.junctionPoints;
+    const float precision = Item::LengthPrecision;
+    if (std::ranges::all_of(
+            ends, [&](const nivu::Point& end) { return end.almostEquals(ends[0], precision); }))
+        return isLarge;
+    const float clearance = std::min<float>(Constraint::LengthTolerance, clearShare * size / 2);
+    return std::ranges::any_of(
+        ends, [&](const nivu::Point& end) { return closesOn(scene, end, clearance); });
 }
 
 /// The share of all points of the drawing that the loop surrounds.
@@ -177,9 +223,10 @@ void computeApplyRelativeJunctionScore(const MarkScene& scene) {
     Catch caught;
     for (const MarkScene::Primitive& primitive : scene.primitives)
         classify(scene, primitive, caught);
+    const bool isMark =
+        hasSomethingToJoin(caught) && !onlyGrazes(scene, caught) && !isFigure(scene, caught);
     scene.assign(&EditFeatures::junctionRating,
-                 "Junction = ", hasSomethingToJoin(caught) ? loopScore(scene, caught) : 0,
-                 caught.markedPaths);
+                 "Junction = ", isMark ? loopScore(scene, caught) : 0, caught.markedPaths);
 }
 
 }  // namespace kx

@@ -76,11 +76,22 @@ bool isNearMiddle(const nivu::Rect& box, const nivu::Path& line) {
     return pointDistance(box.center(), line.boundingRect().center()) <= 0.25f * line.length();
 }
 
+/// Without the points that repeat and tremble where the pen lingers.
+std::vector<nivu::Point> pointsUnderWay(const nivu::Path& stroke) {
+    const float leastStep = stroke.length() / 32;
+    std::vector<nivu::Point> points;
+    for (const nivu::Point& point : stroke.points()) {
+        if (points.empty() || pointDistance(points.back(), point) > leastStep)
+            points.push_back(point);
+    }
+    return points;
+}
+
 bool halvesCross(const nivu::Path& stroke) {
-    if (stroke.elementCount() <= 4)
+    const std::vector<nivu::Point> points = pointsUnderWay(stroke);
+    if (points.size() <= 4)
         return false;
-    const std::vector<nivu::Point>& points = stroke.points();
-    const auto middle = points.begin() + stroke.elementCount() / 2;
+    const auto middle = points.begin() + std::ssize(points) / 2;
     const nivu::Path first(std::vector(points.begin(), middle));
     const nivu::Path second(std::vector(middle + 1, points.end()));
     return !first.intersections(second).isEmpty();
@@ -125,7 +136,7 @@ void computeApplyRelativeParallelScore(const MarkScene& scene) {
                                     (1.4f * placeOnPath(crossed) + 0.3f) * shortness);
     if (score == 0 || halvesCross(scene.stroke))
         return;
-    const float largest = 16 * scene.params.value(GeometryKeys::ParallelMarkSize);
+    const float largest = 4 * scene.params.value(GeometryKeys::ParallelMarkSize);
     scene.assign(&EditFeatures::parallelRating,
                  "Parallel = ", score * sizeAttenuation(scene.markSize(), largest), {crossed.path});
 }

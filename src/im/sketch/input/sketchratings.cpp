@@ -12,7 +12,7 @@ namespace kx {
 namespace {
 
 /// A scribble with more is judged by the points that it covers, not by its bounding box.
-constexpr int mostBoxesOfQuickScribble = 32;
+constexpr int mostPointsOfQuickScribble = 65;
 constexpr float erasingShare = 0.4f;
 
 /// The share of the path's points that lie in one of the boxes, which all lie in `bounds`.
@@ -51,10 +51,12 @@ void SketchOracle::updateRatingsWithRelativeFeatures() {
     computeApplyRelativeLengthScore(scene);
     computeApplyRelativeParallelScore(scene);
 
-    const nivu::List<nivu::Rect> boxes = PathCoverage::boundingBoxes(scene.stroke);
+    const bool isQuick = scene.stroke.elementCount() <= mostPointsOfQuickScribble;
+    // From turn to turn, they hold what it sweeps over, however many points it is told in.
+    const nivu::List<nivu::Rect> boxes = PathCoverage::boundingBoxes(fastPolyline(scene.stroke));
     for (const auto& [dry, path] : scene.impacted) {
         traceRating(*dry, "boundingBoxes.count() = ", boxes.size());
-        if (boxes.size() <= mostBoxesOfQuickScribble || dry->segment.inkRange().isEmpty()) {
+        if (isQuick || dry->segment.inkRange().isEmpty()) {
             dry->scratchOutRating = rate(dry->CV, erasingShare, 0.05f);
         } else {
             const float coverage = coveredShare(path, boxes, scene.strokeBox);
@@ -81,8 +83,12 @@ void SketchOracle::updateRatingsWithAbsoluteFeatures() {
     InkDebug(ratingsLog) << "updateRatingsWithAbsoluteFeatures";
     const EditFeatures& wet = *context->wetFeatures;
     const float scribble = finiteScore(scribbleRating(wet));
+    // What is as small as a dot and erases nothing is a dot, and no scribble that has missed.
+    const nivu::Rect box = inkBox(wet.segment);
+    const bool isDot = std::max(box.getWidth(), box.getHeight()) <
+                       0.5f * settings->parameters().value(geometry::GeometryKeys::MinStrokeSize);
     for (EditFeatures* dry : context->getImpactedFeaturesList()) {
-        dry->additionalRating = scribble;
+        dry->additionalRating = isDot ? 0 : scribble;
         dry->scratchOutRating *= scribble;
         traceRating(*dry, "ScratchOut = ", dry->scratchOutRating);
         if (!isLineOrArc(dry->segment))

@@ -12,13 +12,22 @@ using Gesture = kx::InputMethod::Gesture;
 
 namespace {
 
-using LiveMarks = SharedEngineTest;
+class LiveMarks : public SharedEngineTest, public testing::WithParamInterface<Device> {};
+
+INSTANTIATE_TEST_SUITE_P(EveryDevice, LiveMarks, testing::ValuesIn(everyDevice));
+
+/// Drawn on with the device of the running test.
+struct Tablet : LiveSketch {
+    explicit Tablet(SketchPen pen = SketchPen()) : LiveSketch(pen) {
+        device = LiveMarks::GetParam();
+    }
+};
 
 /// Steady and shaky hands, drawing either way round.
 void withEveryHand(const std::function<void(LiveSketch&, bool backwards)>& draw) {
     for (uint32_t hand = 0; hand < 8; ++hand) {
         SCOPED_TRACE(testing::Message() << "hand " << hand);
-        LiveSketch sketch(SketchPen(hand < 2 ? 0.1f : 0.8f, hand + 1));
+        Tablet sketch(SketchPen(hand < 2 ? 0.1f : 0.8f, hand + 1));
         draw(sketch, hand % 2 == 1);
         EXPECT_EQ(brokenPromises(sketch.field()), "");
     }
@@ -50,7 +59,7 @@ nivu::Rect around(Point center, float radius) {
     return {center.x() - radius, center.y() - radius, 2 * radius, 2 * radius};
 }
 
-TEST_F(LiveMarks, TicksMakeTwoSidesEqual) {
+TEST_P(LiveMarks, TicksMakeTwoSidesEqual) {
     withEveryHand([](LiveSketch& sketch, bool backwards) {
         drawTriangle(sketch, backwards);
         const InkField before = sketch.field();
@@ -69,7 +78,7 @@ TEST_F(LiveMarks, TicksMakeTwoSidesEqual) {
     });
 }
 
-TEST_F(LiveMarks, TicksGiveTwoCirclesOneRadius) {
+TEST_P(LiveMarks, TicksGiveTwoCirclesOneRadius) {
     withEveryHand([](LiveSketch& sketch, bool) {
         sketch.put({sketch.pen.circle({200, 200}, 80), sketch.pen.circle({600, 300}, 130)});
         sketch.put(sketch.pen.tick({200, 120}, {300, 120}));
@@ -81,7 +90,7 @@ TEST_F(LiveMarks, TicksGiveTwoCirclesOneRadius) {
     });
 }
 
-TEST_F(LiveMarks, ChevronsMakeParallels) {
+TEST_P(LiveMarks, ChevronsMakeParallels) {
     for (const float turn : {0.0f, 0.9f, 1.6f, 2.6f}) {
         SCOPED_TRACE(turn);
         const auto at = [turn](float x, float y) {
@@ -90,10 +99,10 @@ TEST_F(LiveMarks, ChevronsMakeParallels) {
         withEveryHand([&](LiveSketch& sketch, bool backwards) {
             drawLine(sketch, at(-150, -80), at(150, -80));
             drawLine(sketch, at(-120, 40), at(120, 110), backwards);
-            for (const Point place : {at(0, -80), at(0, 75)}) {
+            for (const auto& [place, size] : {std::pair(at(0, -80), 24.0f), {at(0, 75), 70.0f}}) {
                 const kx::LineData line = lineAt(sketch.field(), place);
                 const Point along = place + at(150, 0) - at(0, 0);
-                sketch.put(sketch.pen.chevron(Point::middle(line.p1(), line.p2()), along));
+                sketch.put(sketch.pen.chevron(Point::middle(line.p1(), line.p2()), along, size));
             }
             EXPECT_EQ(sketch.host.gestures(), "parallel parallel");
             EXPECT_EQ(requestsOf(sketch.field()), "parallel");
@@ -102,7 +111,7 @@ TEST_F(LiveMarks, ChevronsMakeParallels) {
     }
 }
 
-TEST_F(LiveMarks, ASmallCornerMakesARightAngle) {
+TEST_P(LiveMarks, ASmallCornerMakesARightAngle) {
     withEveryHand([](LiveSketch& sketch, bool backwards) {
         const Point top(140, 150);
         sketch.put(backwards ? sketch.pen.polygon({a, top, b}) : sketch.pen.polygon({a, b, top}));
@@ -113,7 +122,14 @@ TEST_F(LiveMarks, ASmallCornerMakesARightAngle) {
     });
 }
 
-TEST_F(LiveMarks, ArcsMakeTwoAnglesEqual) {
+TEST_P(LiveMarks, ACornerMayStopShortOfBothArms) {
+    Tablet sketch;
+    sketch.put(sketch.pen.through({{600, 600}, {300, 600}, {300, 250}}));
+    sketch.put(sketch.pen.through({{330, 595}, {330, 570}, {305, 570}}));
+    EXPECT_EQ(sketch.host.gestures(), "perpendicular");
+}
+
+TEST_P(LiveMarks, ArcsMakeTwoAnglesEqual) {
     withEveryHand([](LiveSketch& sketch, bool backwards) {
         drawTriangle(sketch, backwards);
         sketch.put(sketch.pen.angleArc(a, b, c, 45));
@@ -126,10 +142,11 @@ TEST_F(LiveMarks, ArcsMakeTwoAnglesEqual) {
     });
 }
 
-TEST_F(LiveMarks, ALoopJoinsWhatIsInIt) {
+TEST_P(LiveMarks, ALoopJoinsWhatIsInIt) {
     const struct {
         std::function<PenInk(SketchPen&)> figures;
         const char* request;
+        Ellipse loop = {300, 300, 28, 28};
     } cases[] = {
         {[](SketchPen& pen) {
              return PenInk{pen.through({{100, 340}, {288, 302}}),
@@ -145,6 +162,12 @@ TEST_F(LiveMarks, ALoopJoinsWhatIsInIt) {
              return PenInk{pen.circle({287, 300}, 100), pen.circle({313, 300}, 170)};
          },
          "center"},
+        {[](SketchPen& pen) {
+             return PenInk{pen.through({{40, 340}, {190, 302}}),
+                           pen.through({{405, 298}, {470, 100}})};
+         },
+         "junction",
+         {300, 300, 135, 32}},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.request);
@@ -154,7 +177,7 @@ TEST_F(LiveMarks, ALoopJoinsWhatIsInIt) {
             sketch.pen.wait(10000);
             drawLine(sketch, {700, 500}, {900, 620});
             const InkField before = sketch.field();
-            sketch.put(sketch.pen.loop({300, 300}, 28));
+            sketch.put(sketch.pen.arc(each.loop, -100, -365));
             EXPECT_EQ(sketch.host.gestures(), "junction");
             EXPECT_EQ(requestsOf(sketch.field()), each.request);
             EXPECT_GT(largestMove(before, sketch.field()), 5);
@@ -164,7 +187,7 @@ TEST_F(LiveMarks, ALoopJoinsWhatIsInIt) {
     }
 }
 
-TEST_F(LiveMarks, WhatIsNoMarkIsAShape) {
+TEST_P(LiveMarks, WhatIsNoMarkIsAShape) {
     using Stroke = std::function<PenStroke(SketchPen&)>;
     const Point vertex(100, 400), right(500, 400), up(160, 100), middle(300, 400);
     const struct {
@@ -192,7 +215,7 @@ TEST_F(LiveMarks, WhatIsNoMarkIsAShape) {
         for (const bool disables : {true, false}) {
             if (!disables && each.disabled.isEmpty())
                 continue;
-            LiveSketch sketch;
+            Tablet sketch;
             sketch.put(sketch.pen.through({right, vertex, up}));
             if (disables)
                 sketch.inputMethod.disableGestures(each.disabled);
@@ -204,7 +227,72 @@ TEST_F(LiveMarks, WhatIsNoMarkIsAShape) {
     }
 }
 
-TEST_F(LiveMarks, AScribbleErasesOnePrimitive) {
+TEST_P(LiveMarks, AFigureOnOthersIsNoMarkAndNoScribble) {
+    using Figures = std::vector<std::vector<Point>>;
+    const Figures square = {{{300, 200}, {600, 200}, {600, 500}, {300, 500}, {300, 200}}};
+    const Figures triangles = {{{240, 380}, {460, 400}, {330, 190}, {240, 380}},
+                               {{650, 380}, {900, 400}, {700, 190}, {650, 380}}};
+    const Figures small = {{{300, 300}, {345, 305}, {320, 260}, {300, 300}}, triangles[1]};
+    const Figures level = {{{300, 500}, {700, 500}}};
+    const Figures wires = {{{100, 300}, {264, 301}}, {{336, 299}, {500, 300}}};
+    const auto heldDot = [](SketchPen& pen, Point place) {
+        PenStroke dot = pen.dot(place);
+        for (int i = 0; i < 60; ++i)
+            for (const PenPoint& point : pen.dot(place + Point((i % 3 - 1) * 1.5f, 0)))
+                dot.push_back(point);
+        return dot;
+    };
+    const struct {
+        const char* name;
+        Figures figures;
+        std::function<PenStroke(SketchPen&)> stroke;
+    } cases[] = {
+        {"inscribed", square,
+         [](SketchPen& pen) {
+             return pen.circle({450, 350}, 152);
+         }},
+        {"round one of two", triangles,
+         [](SketchPen& pen) {
+             return pen.circle({345, 310}, 150);
+         }},
+        {"round a small one", small,
+         [](SketchPen& pen) {
+             return pen.circle({322, 285}, 42);
+         }},
+        {"a lamp between wires", wires,
+         [](SketchPen& pen) {
+             return pen.circle({300, 300}, 38);
+         }},
+        {"over an arm of compasses", level,
+         [](SketchPen& pen) {
+             return pen.arc({300, 500, 240, 240}, -28, 56);
+         }},
+        {"a dot on a line", level,
+         [&](SketchPen& pen) {
+             return heldDot(pen, {450, 500});
+         }},
+        {"a dot inside", square,
+         [&](SketchPen& pen) {
+             return heldDot(pen, {430, 370});
+         }},
+        {"a dot that is filled in", square,
+         [](SketchPen& pen) {
+             return pen.scribble(around({430, 370}, 5));
+         }},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        Tablet sketch;
+        for (const std::vector<Point>& figure : each.figures)
+            sketch.put(sketch.pen.through(figure));
+        sketch.host.beautifies = false;
+        sketch.put(each.stroke(sketch.pen));
+        EXPECT_EQ(sketch.host.gestures(), "");
+        EXPECT_EQ(sketch.field().segments(kx::Candidate::Shape).size(), 2);
+    }
+}
+
+TEST_P(LiveMarks, AScribbleErasesOnePrimitive) {
     const struct {
         nivu::Rect scribbled;
         const char* left;
@@ -216,7 +304,7 @@ TEST_F(LiveMarks, AScribbleErasesOnePrimitive) {
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(testing::Message() << each.scribbled);
-        LiveSketch sketch;
+        Tablet sketch;
         SketchPen& pen = sketch.pen;
         sketch.put({pen.through({{100, 80}, {300, 170}}), pen.circle({200, 400}, 80),
                     pen.through({{600, 400}, {750, 400}}), pen.through({{500, 600}, {900, 690}}),
@@ -229,8 +317,8 @@ TEST_F(LiveMarks, AScribbleErasesOnePrimitive) {
     }
 }
 
-TEST_F(LiveMarks, AScribbleErasesOnePieceOfACutLineAndAtLastAll) {
-    LiveSketch sketch;
+TEST_P(LiveMarks, AScribbleErasesOnePieceOfACutLineAndAtLastAll) {
+    Tablet sketch;
     drawLine(sketch, {100, 300}, {600, 300});
     drawLine(sketch, {300, 300}, {380, 100});
     ASSERT_EQ(linesOf(sketch.field()).size(), 3u);
@@ -245,8 +333,8 @@ TEST_F(LiveMarks, AScribbleErasesOnePieceOfACutLineAndAtLastAll) {
     EXPECT_EQ(figuresOf(sketch.field()), "3 lines, 0 arcs, 0 dots");
 }
 
-TEST_F(LiveMarks, AnErasedLineTakesItsOwnConstraintsAndNoOthers) {
-    LiveSketch sketch;
+TEST_P(LiveMarks, AnErasedLineTakesItsOwnConstraintsAndNoOthers) {
+    Tablet sketch;
     drawLine(sketch, {100, 100}, {800, 700});
     drawLine(sketch, {830, 100}, {980, 190});
     // These two, and their marks, lie in the middle band of the long line's box.
@@ -267,8 +355,8 @@ TEST_F(LiveMarks, AnErasedLineTakesItsOwnConstraintsAndNoOthers) {
     EXPECT_LT(largestMove(sketch.field(), before), 0.03f);
 }
 
-TEST_F(LiveMarks, AScribbleOverOneMarkErasesThatConstraintAlone) {
-    LiveSketch sketch;
+TEST_P(LiveMarks, AScribbleOverOneMarkErasesThatConstraintAlone) {
+    Tablet sketch;
     const Point top(120, 100);
     sketch.put(sketch.pen.polygon({a, b, top}));
     sketch.put(sketch.pen.corner(a, b, top));
@@ -284,8 +372,8 @@ TEST_F(LiveMarks, AScribbleOverOneMarkErasesThatConstraintAlone) {
     EXPECT_LT(largestMove(before, sketch.field()), 0.03f);
 }
 
-TEST_F(LiveMarks, AScribbleThatErasesNothingIsDroppedOnAFigureAndDrawnBesideAll) {
-    LiveSketch sketch;
+TEST_P(LiveMarks, AScribbleThatErasesNothingIsDroppedOnAFigureAndDrawnBesideAll) {
+    Tablet sketch;
     drawLine(sketch, {100, 300}, {600, 300});
     sketch.put(sketch.pen.scribble(around({200, 302}, 30)));
     sketch.inputMethod.disableGestures(Gesture::Erase);
@@ -296,7 +384,7 @@ TEST_F(LiveMarks, AScribbleThatErasesNothingIsDroppedOnAFigureAndDrawnBesideAll)
     EXPECT_EQ(sketch.host.gestures(), "");
 }
 
-TEST_F(LiveMarks, NoStrokeIsLostBehindAMarkOrAScribble) {
+TEST_P(LiveMarks, NoStrokeIsLostBehindAMarkOrAScribble) {
     const struct {
         std::function<PenStroke(SketchPen&)> first;
         const char* gestures;
@@ -313,7 +401,7 @@ TEST_F(LiveMarks, NoStrokeIsLostBehindAMarkOrAScribble) {
          "", 4},
     };
     for (const auto& each : cases) {
-        LiveSketch sketch;
+        Tablet sketch;
         drawTriangle(sketch);
         sketch.put({each.first(sketch.pen), sketch.pen.through({{600, 100}, {800, 250}})});
         EXPECT_EQ(sketch.host.gestures(), each.gestures);
@@ -322,8 +410,8 @@ TEST_F(LiveMarks, NoStrokeIsLostBehindAMarkOrAScribble) {
     }
 }
 
-TEST_F(LiveMarks, AScribbleBehindOneThatErasedNothingIsNoShape) {
-    LiveSketch sketch;
+TEST_P(LiveMarks, AScribbleBehindOneThatErasedNothingIsNoShape) {
+    Tablet sketch;
     drawTriangle(sketch);
     SketchPen& pen = sketch.pen;
     sketch.put({pen.scribble({160, 385, 50, 33}), pen.scribble({220, 385, 50, 33}),
@@ -332,8 +420,8 @@ TEST_F(LiveMarks, AScribbleBehindOneThatErasedNothingIsNoShape) {
     EXPECT_EQ(figuresOf(sketch.field()), "2 lines, 0 arcs, 0 dots");
 }
 
-TEST_F(LiveMarks, StrokesHandedOverAtOnceAreJudgedOneByOne) {
-    LiveSketch sketch;
+TEST_P(LiveMarks, StrokesHandedOverAtOnceAreJudgedOneByOne) {
+    Tablet sketch;
     SketchPen& pen = sketch.pen;
     drawTriangle(sketch);
     sketch.put({pen.tick(Point::middle(a, c), c), pen.tick(Point::middle(b, c), c)});
@@ -348,7 +436,7 @@ TEST_F(LiveMarks, StrokesHandedOverAtOnceAreJudgedOneByOne) {
     EXPECT_EQ(figuresOf(sketch.field()), "7 lines, 1 arcs, 0 dots");
 }
 
-TEST_F(LiveMarks, AShapeDrawnWhileAGestureIsCarriedOutIsKept) {
+TEST_P(LiveMarks, AShapeDrawnWhileAGestureIsCarriedOutIsKept) {
     struct HastyHost : SketchHost {
         void lengthGesture(kx::InputMethod* inputMethod, const kx::InkRange& range) override {
             inputMethod->addStrokes(late);
@@ -356,7 +444,7 @@ TEST_F(LiveMarks, AShapeDrawnWhileAGestureIsCarriedOutIsKept) {
         }
         nivu::List<kx::InkItem> late;
     } host;
-    LiveSketch sketch;
+    Tablet sketch;
     drawTriangle(sketch);
     const PenStroke tick = sketch.pen.tick(Point::middle(a, b), b);
     host.late = strokes({sketch.pen.circle({700, 300}, 90)});
@@ -366,9 +454,9 @@ TEST_F(LiveMarks, AShapeDrawnWhileAGestureIsCarriedOutIsKept) {
     EXPECT_EQ(figuresOf(sketch.field()), "3 lines, 1 arcs, 0 dots");
 }
 
-TEST_F(LiveMarks, AShapeThatIsNotYetBeautifiedOutlivesAGesture) {
+TEST_P(LiveMarks, AShapeThatIsNotYetBeautifiedOutlivesAGesture) {
     for (const bool erases : {false, true}) {
-        LiveSketch sketch;
+        Tablet sketch;
         drawLine(sketch, {600, 500}, {900, 500});
         sketch.host.beautifies = false;
         drawTriangle(sketch);

@@ -99,6 +99,20 @@ TEST(MarkScores, ALoopJoinsWhenItHoldsTwoThings) {
           {right, down},
           through({{180, 185}, {230, 185}, {200, 225}, {180, 185}}),
           {0, 0}},
+         {"inscribed in a corner", {level, upright}, loop({226, 226}, 29), {0, 0}},
+         {"a large loop round ends apart",
+          {line({190, 200}, {-200, 210}), line({300, 200}, {700, 210}), far},
+          loop({245, 200}, 75),
+          {1, 1, 0}},
+         {"a large loop that closes on them",
+          {line({190, 200}, {-200, 210}), line({300, 200}, {700, 210}), far},
+          loop({245, 200}, 60),
+          {0, 0, 0}},
+         {"a large loop that one more line runs through",
+          {line({190, 200}, {-200, 210}), line({300, 200}, {700, 210}),
+           line({250, 50}, {250, 350})},
+          loop({245, 200}, 75),
+          {0, 0, 0}},
          {"two dots on one spot", {dot(o), dot(o), far}, small, {0, 0, 0}}});
 }
 
@@ -118,6 +132,10 @@ TEST(MarkScores, AnAngleMarkLiesNearTheCornerOfTwoArms) {
         {"parallels",
          {east, line({200, 220}, {300, 220})},
          through({{210, 195}, {210, 225}}),
+         {0, 0}},
+        {"a graph on axes",
+         {line(o, {600, 200}), line(o, {200, 600})},
+         through({{248, 140}, {240, 210}, {190, 235}, {140, 180}}),
          {0, 0}},
         {"one arm", {east, south}, through({{250, 190}, {250, 210}}), {0.16f, 0.16f}},
         {"one arm of two angles",
@@ -158,19 +176,28 @@ TEST(MarkScores, AChevronLiesOnTheMiddleOfOneStraightLine) {
     const auto chevronAt = [](float x) {
         return through({{x - 15, 185}, {x, 200}, {x - 15, 215}});
     };
-    expectRatings(kx::computeApplyRelativeParallelScore, &EditFeatures::parallelRating,
-                  {{"in the middle", {east, far}, chevronAt(250), {1, 0}},
-                   {"against the line", {line({300, 200}, o)}, chevronAt(250), {1}},
-                   {"beside the middle", {east}, chevronAt(270), {0.72f}},
-                   {"at the end", {east}, chevronAt(290), {0}},
-                   {"aslant", {east}, through({{251, 181}, {251, 201}, {231, 201}}), {0.49f}},
-                   {"longer than the line", {line({235, 200}, {265, 200})}, chevronAt(250), {0}},
-                   {"two lines", {east, line({200, 208}, {300, 208})}, chevronAt(250), {0, 0}},
-                   {"a curve", {ellipse({250, 280}, 160, 80, 0, 180, 180)}, chevronAt(250), {0}},
-                   {"crossing itself",
-                    {east},
-                    through({{235, 192}, {256, 205}, {256, 195}, {235, 208}}),
-                    {0}}});
+    expectRatings(
+        kx::computeApplyRelativeParallelScore, &EditFeatures::parallelRating,
+        {{"in the middle", {east, far}, chevronAt(250), {1, 0}},
+         {"against the line", {line({300, 200}, o)}, chevronAt(250), {1}},
+         {"beside the middle", {east}, chevronAt(270), {0.72f}},
+         {"at the end", {east}, chevronAt(290), {0}},
+         {"aslant", {east}, through({{251, 181}, {251, 201}, {231, 201}}), {0.49f}},
+         {"longer than the line", {line({235, 200}, {265, 200})}, chevronAt(250), {0}},
+         {"a pen that trembles at the tip",
+          {east},
+          through({{235, 185}, {242, 192}, {251, 201}, {250, 200}, {250, 199}, {235, 215}}),
+          {0.966f}},
+         {"large",
+          {line({0, 200}, {500, 200})},
+          through({{225, 135}, {290, 200}, {225, 265}}),
+          {0.273f}},
+         {"two lines", {east, line({200, 208}, {300, 208})}, chevronAt(250), {0, 0}},
+         {"a curve", {ellipse({250, 280}, 160, 80, 0, 180, 180)}, chevronAt(250), {0}},
+         {"crossing itself",
+          {east},
+          through({{235, 192}, {256, 205}, {256, 195}, {235, 208}}),
+          {0}}});
 }
 
 TEST(PathCoverage, BoxesShareAPointAndLeaveNoSegmentOut) {

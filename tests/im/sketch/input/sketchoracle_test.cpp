@@ -78,7 +78,7 @@ TEST_F(SketchOracle, AScribbleMustCrossOrCoverWhatItErases) {
         {"a third of it", slanted, pen.scribble({100, 100, 200, 66}), "dropped"},
         {"inside a circle", round, pen.scribble({131, 131, 138, 138}), "dropped"},
         {"over a circle", round, pen.scribble({95, 95, 210, 110}), "erase"},
-        {"slowly, between the points", slanted, pen.scribble({90, 93, 220, 220}, 200), "dropped"},
+        {"slowly, between the points", slanted, pen.scribble({90, 93, 220, 220}, 200), "erase"},
         {"slowly, over the points", Drawing({line({200, 100}, {200, 180})}).beautify().field,
          pen.scribble({185, 95, 30, 80}, 9), "erase"},
         {"too few passes", slanted, pen.through({{100, 100}, {300, 160}, {100, 220}, {300, 280}}),

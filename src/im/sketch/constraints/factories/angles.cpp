@@ -8,6 +8,7 @@
 #include "im/sketch/constraints/constraint.h"
 #include "im/sketch/constraints/measures.h"
 #include "im/sketch/items/itembridge.h"
+#include "ink/sketchstate.h"
 
 namespace kx {
 namespace {
@@ -76,9 +77,11 @@ std::optional<MarkedAngle> measureAngle(const BridgePtr& first, const BridgePtr&
     return angle;
 }
 
-/// Each line is taken in one piece: a mark can slip through between two of its samples.
+/// Each line is taken in one piece: a mark can slip through between two of its samples. The mark is
+/// simplified: where the pen rests, at its ends, its own points tell no direction.
 bool reachesBoth(const nivu::Path& mark, const BridgePtr& first, const BridgePtr& second) {
-    const nivu::Path stretched = mark.stretch(markStretch);
+    const nivu::Path stretched =
+        mark.getFastPolylineOptimal(0.8f * SketchState::Scale, 4).stretch(markStretch);
     const auto reaches = [&](const std::optional<DrawnLine>& line) {
         return line && !nivu::Path({line->begin, line->end}).intersections(stretched).isEmpty();
     };
