@@ -30,15 +30,15 @@ void ignoreCompletion(Reference, _kxDocumentAsyncCommand, bool, Reference, void*
 
 }  // namespace
 
-/// Every operation but the first and the last needs the mutex. Entries that are taken out are
-/// handed to the caller, who lets go of them without it.
+/// Every operation but `instance` and `waitForAllSaves` needs the mutex. Entries that are taken out
+/// are handed to the caller, who lets go of them without it.
 struct DocumentProxy::Registry {
     using Entries = std::vector<SharedPtr<DocumentProxy>>;
 
     /// A file that some thread is loading.
     struct Opening {
         String path;
-        bool isOutdated = false;  ///< an entry ended meanwhile: the file may be another
+        bool isOutdated = false;  ///< what is loaded may be another file by now
     };
 
     /// Never destroyed: handles may outlive the engine when the process exits.
@@ -57,9 +57,13 @@ struct DocumentProxy::Registry {
     bool isHeld(const String& path) const { return users.contains(path.string()); }
 
     void take(const SharedPtr<DocumentProxy>& entry) {
-        for (Opening& opening : openings)
-            opening.isOutdated |= opening.path == entry->path;
+        outdateOpenings(entry->path);
         std::erase(entries, entry);
+    }
+
+    void outdateOpenings(const String& path) {
+        for (Opening& opening : openings)
+            opening.isOutdated |= opening.path == path;
     }
 
     /// Makes room for one more, as far as entries are not held.
@@ -216,9 +220,13 @@ bool DocumentProxy::maySave(const String& path) {
 }
 
 void DocumentProxy::removeEntryForFilePath(const String& path) {
-    for (const auto& entry : proxy())
-        if (entry->path == path)
-            entry->end();
+    Registry& registry = Registry::instance();
+    std::unique_lock lock(registry.mutex);
+    registry.outdateOpenings(path);
+    const auto entry = registry.find(path);
+    lock.unlock();
+    if (entry)
+        entry->end();
 }
 
 void DocumentProxy::flush() {

@@ -21,11 +21,14 @@ namespace nivu {
 /// eviction, and from a flush while its file is unchanged. Only unsaved work in a held document
 /// outranks a changed file, and not at a flush.
 ///
+/// The entry of a document that was removed or moved away stays, closed, until then, so that no old
+/// handle brings the file back.
+///
 /// Asking anything about a path that has no entry loads its file, or makes a new document when
-/// there is no file or an empty one. The entry of a file that can't be loaded holds nothing. Beyond
-/// six entries, those that nobody holds are dropped, oldest first and unsaved. Paths are compared
-/// byte for byte. Any thread may call it. While another document is being saved over a path, asking
-/// about that waits for the save, until its listeners are told.
+/// there is no file or an empty one. While another document is being saved over the path, it waits
+/// for that save first, but not for the listeners. The entry of a file that can't be loaded holds
+/// nothing. Beyond six entries, those that nobody holds are dropped, oldest first and unsaved.
+/// Paths are compared byte for byte. Any thread may call it.
 class DocumentProxy {
 public:
     /// Holds the entry of a path.
@@ -78,7 +81,7 @@ public:
     /// the place of that, and the document has no unsaved work.
     static bool maySave(const String& path);
 
-    /// Ends the entry; the next that asks about the path loads the file.
+    /// Whoever asks about the path next loads the file.
     static void removeEntryForFilePath(const String& path);
     static void flush();
 

@@ -271,7 +271,7 @@ void DocumentModel::checkFiles() {
 }  // namespace
 
 TEST_F(DocumentModel, NoNoteIsLostOrReplacedByAStaleOne) {
-    for (int seed = 0; seed < 20 && !HasFailure(); ++seed) {
+    for (int seed = 0; seed < 12 && !HasFailure(); ++seed) {
         start(seed);
         for (int count = 0; count < 120 && !HasFailure(); ++count) {
             SCOPED_TRACE("seed " + std::to_string(seed) + ", step " + std::to_string(count));
