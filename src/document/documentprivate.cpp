@@ -209,7 +209,7 @@ bool DocumentPrivate::run(const Start& start, bool asynchronous, const String& t
     const auto entry = DocumentProxy::getEntry(path);
     const Object document(engine, entry->acquireDocument());
     const auto succeeded = std::make_shared<std::atomic<bool>>(false);
-    auto command = std::make_unique<Command>(weak_from_this(), succeeded);
+    std::unique_ptr<Command> command(new Command{weak_from_this(), succeeded});
     if (!target.isEmpty())
         command->save.emplace(entry, target);
     const bool isAccepted = start(document.get(), command.get());

@@ -21,8 +21,8 @@ namespace nivu {
 /// eviction, and from a flush while its file is unchanged. Only unsaved work in a held document
 /// outranks a changed file, and not at a flush.
 ///
-/// The entry of a document that was removed or moved away stays, closed, until then, so that no old
-/// handle brings the file back.
+/// The entry of a document that was removed or moved away stays, closed, until a new handle or a
+/// flush, so that no old handle brings the file back.
 ///
 /// Asking anything about a path that has no entry loads its file, or makes a new document when
 /// there is no file or an empty one. While another document is being saved over the path, it waits
