@@ -107,7 +107,7 @@ void documentLoad(benchmark::State& state) {
     FullDesk desk;
     desk.document.save(false);
     for (auto _ : state) {
-        Document::flushProxy();
+        desk.document.closeDocument();
         expect(state, Document(desk.path).page(0).strokeCount() == fullPage, "strokes are missing");
     }
     state.SetLabel("target: under 500 ms");

@@ -17,6 +17,9 @@ class DocumentPrivate;
 ///      file that is no sound document every operation fails, and the file stays as it is.
 ///   2. Add pages and write on them.
 ///   3. Save it. Nothing else does: what is not saved may go with the last handle and page.
+///
+/// A file that was replaced from outside is what the next handle shows, unless one that lives has
+/// unsaved work: call `flushProxy` after replacing files.
 class Document {
 public:
     /// The size of new documents and pages, in millimetres.
@@ -71,17 +74,22 @@ public:
     bool isModified() const;
     /// Saves the document as it is at the call. Asynchronous, the result says only that the save
     /// has begun; otherwise it says that the file is written, and the listeners have heard so.
+    ///
+    /// Another file that has taken the place of the document's own is overwritten only by unsaved
+    /// work; without any, `save` does nothing and gives false.
     bool save(bool asynchronous = true);
     bool saveAs(const String& path, bool asynchronous = true);
     bool saveToTemp(bool asynchronous = true);
-    /// Saves under the new path, and only then deletes the old file.
+    /// Saves under the new path, and only then deletes the old file. Handles and pages of the old
+    /// path fail from then on, as after `remove`: open the new one.
     bool move(const String& path);
     /// Drops what is not saved; the next operation loads the file again.
     void closeDocument();
-    /// Deletes the file. Handles of the path fail from then on, until `closeDocument` or
-    /// `flushProxy`.
+    /// Deletes the file. Handles of the path fail from then on, until a new one is made or the path
+    /// is closed or flushed; pages that were taken before fail for good.
     bool remove();
-    /// Forgets all open documents, with what is not saved.
+    /// Forgets, with what is not saved, the documents that no handle or page holds and those whose
+    /// file was replaced from outside.
     static void flushProxy();
 
 private:

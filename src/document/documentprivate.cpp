@@ -1,6 +1,6 @@
 #include "document/documentprivate.h"
 
-#include <filesystem>
+#include <optional>
 
 #include "core/log.h"
 #include "core/portable.h"
@@ -15,19 +15,13 @@ namespace {
 
 constexpr const char* logPrefix = "DocumentPrivate :";
 
-bool isSameFile(const String& a, const String& b) {
-    std::error_code unknown;
-    return a == b || std::filesystem::equivalent(a.string(), b.string(), unknown);
-}
-
 }  // namespace
 
 /// The user parameter of one command. It belongs to the completion, which may outlive the document.
 struct DocumentPrivate::Command {
     WeakPtr<DocumentPrivate> document;
-    String ownPath;
-    String target;  ///< of a save under another path
     SharedPtr<std::atomic<bool>> succeeded;
+    std::optional<DocumentProxy::Save> save = {};
 };
 
 DocumentPrivate::DocumentPrivate(const String& path)
@@ -36,10 +30,13 @@ DocumentPrivate::DocumentPrivate(const String& path)
                    Getters::Remember),
       path(path),
       use(path) {
-    DocumentProxy::forgetFailure(path);
-    if (DocumentProxy::documentIsNew(path))
-        writeDefaults();
-    updateInfos();
+    SharedPtr<DocumentProxy> entry;
+    do {
+        entry = DocumentProxy::getEntry(path);
+        if (DocumentProxy::documentIsNew(path))
+            writeDefaults();
+        updateInfos();
+    } while (entry != DocumentProxy::getEntry(path));  // another thread closed it meanwhile
 }
 
 /// Only the first handle on a new document does it.
@@ -150,11 +147,11 @@ bool DocumentPrivate::isModified() const {
 }
 
 bool DocumentPrivate::save(bool asynchronous) {
-    setModificationDate(jf_time_get_wall_time());
     const auto start = [&](Reference document, void* user) {
+        setModificationDate(jf_time_get_wall_time());
         return call<&DocumentInterface::save>(engine, document, documentCompletionCallback, user);
     };
-    const bool result = run(start, asynchronous);
+    const bool result = DocumentProxy::maySave(path) && run(start, asynchronous, path);
     Log(Log::Setup) << *this << "save trigger " << path << " : " << result;
     return result;
 }
@@ -182,14 +179,23 @@ bool DocumentPrivate::saveToTemp(bool asynchronous) {
 bool DocumentPrivate::move(const String& newPath) {
     const bool isWritten = saveAs(newPath, false);
     waitForCommands(engine, engineDocument().get());
-    const bool moved = isWritten && (isSameFile(path, newPath) || deleteFile());
+    const bool moved = isWritten && (isSameFile(path, newPath) || leaveFile());
     sendMessageStatusPathChanged(moved);
     return moved;
 }
 
-void DocumentPrivate::closeDocument() {
+/// Another file that has taken the place of the document's own stays.
+bool DocumentPrivate::leaveFile() {
+    if (DocumentProxy::getEntry(path)->file() == DocumentProxy::File::Replaced || !deleteFile())
+        return false;
     closeEngineDocument();
+    return true;
+}
+
+void DocumentPrivate::closeDocument() {
+    const Object document = engineDocument();
     DocumentProxy::removeEntryForFilePath(path);
+    waitForCommands(engine, document.get());
 }
 
 bool DocumentPrivate::remove() {
@@ -197,14 +203,18 @@ bool DocumentPrivate::remove() {
     return deleteFile();
 }
 
-/// Whether the command was accepted or, after a wait, whether it succeeded.
+/// Whether the command was accepted or, after a wait, whether it succeeded. The target is that of a
+/// save, but for those to the temporary copy.
 bool DocumentPrivate::run(const Start& start, bool asynchronous, const String& target) {
-    const Object document = engineDocument();
+    const auto entry = DocumentProxy::getEntry(path);
+    const Object document(engine, entry->acquireDocument());
     const auto succeeded = std::make_shared<std::atomic<bool>>(false);
-    auto* command = new Command{weak_from_this(), path, target, succeeded};
-    const bool isAccepted = start(document.get(), command);
-    if (!isAccepted)
-        delete command;
+    std::unique_ptr<Command> command(new Command{weak_from_this(), succeeded});
+    if (!target.isEmpty())
+        command->save.emplace(entry, target);
+    const bool isAccepted = start(document.get(), command.get());
+    if (isAccepted)
+        command.release();
     if (asynchronous)
         return isAccepted;
     waitForCommands(engine, document.get());
@@ -232,9 +242,8 @@ void DocumentPrivate::documentCompletionCallback(Reference, _kxDocumentAsyncComm
     const std::unique_ptr<Command> command(static_cast<Command*>(user));
     if (command) {
         *command->succeeded = success;
-        if (kind == _kxDocumentAsyncCommand::saveAs && success &&
-            command->target != command->ownPath)
-            DocumentProxy::retireEntry(command->target);
+        if (command->save)
+            command->save->end(success);
         if (const auto document = command->document.lock())
             document->report(kind, success);
     }

@@ -24,6 +24,7 @@ public:
     void removeListener(DocumentListener* listener);
 
     const String& filePath() const { return path; }
+    const DocumentProxy::Use& documentUse() const { return use; }
     bool isNew() const { return infos.isNew; }
     /// Reads what the getters give from the engine again.
     void updateInfos() const;
@@ -64,6 +65,7 @@ private:
     bool insertPage(int index, const std::function<_kxReference*(_kxReference* document)>& append);
     bool run(const Start& start, bool asynchronous, const String& target = {});
     void report(_kxDocumentAsyncCommand kind, bool success);
+    bool leaveFile();
     void closeEngineDocument();
     bool deleteFile();
 

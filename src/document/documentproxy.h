@@ -1,6 +1,7 @@
 #pragma once
 
 #include <mutex>
+#include <optional>
 
 #include "core/list.h"
 #include "core/sharedptr.h"
@@ -11,23 +12,57 @@
 namespace nivu {
 
 /// The registry of open documents, and one entry of it: the engine document that all handles of a
-/// path share. Paths are compared byte for byte.
+/// path share.
 ///
-/// Asking anything about a path loads its file, or makes a new document when there is no file or an
-/// empty one. The entry of a file that can't be loaded holds nothing. Beyond six entries, those
-/// that nobody uses are dropped, oldest first and unsaved. Any thread may call it.
+/// An entry stands for one file, as it last loaded or saved it. It ends when the document is
+/// closed, removed, moved away or saved over, and when a new handle or a flush finds that the file
+/// has become another. Whatever ends an entry that is in use closes it, so that its pages refuse
+/// ink and its saves say false. Being held, by a handle or page of the path, protects an entry from
+/// eviction, and from a flush while its file is unchanged. Only unsaved work in a held document
+/// outranks a changed file, and not at a flush.
+///
+/// The entry of a document that was removed or moved away stays, closed, until a new handle or a
+/// flush, so that no old handle brings the file back.
+///
+/// Asking anything about a path that has no entry loads its file, or makes a new document when
+/// there is no file or an empty one. While another document is being saved over the path, it waits
+/// for that save first, but not for the listeners. The entry of a file that can't be loaded holds
+/// nothing. Beyond six entries, those that nobody holds are dropped, oldest first and unsaved.
+/// Paths are compared byte for byte. Any thread may call it.
 class DocumentProxy {
 public:
-    /// Keeps the entry of a path from being dropped for room.
+    /// Holds the entry of a path.
     class Use {
     public:
+        /// For a new handle: ends an entry that no longer stands for its file.
         explicit Use(const String& path);
+        /// For a page.
+        Use(const Use& handle);
         ~Use();
-        Use(const Use&) = delete;
         Use& operator=(const Use&) = delete;
 
-    private:
         const String path;
+
+    private:
+        void hold();
+    };
+
+    /// A save of an entry's document, from before the engine is asked until it has reported.
+    class Save {
+    public:
+        Save(SharedPtr<DocumentProxy> source, const String& target);
+        ~Save() { end(false); }
+        Save(const Save&) = delete;
+        Save& operator=(const Save&) = delete;
+
+        /// Before anybody hears of it: a listener may open the target.
+        void end(bool isWritten);
+
+    private:
+        friend class DocumentProxy;
+
+        SharedPtr<DocumentProxy> source;  ///< null once it has ended
+        const String target;
     };
 
     /// The entries as they are now, oldest first.
@@ -42,16 +77,12 @@ public:
     /// Whether there is a file with anything in it, once the saves under way are done. Makes no
     /// entry.
     static bool hasFile(const String& path);
+    /// Whether the path's document may be saved to its own file: not when another file has taken
+    /// the place of that, and the document has no unsaved work.
+    static bool maySave(const String& path);
 
-    /// Neither saves nor closes.
+    /// Whoever asks about the path next loads the file.
     static void removeEntryForFilePath(const String& path);
-    /// Drops an entry that holds nothing, so that its file is tried again.
-    static void forgetFailure(const String& path);
-    /// Drops the entry unless a handle or page of the path lives.
-    static void forgetIfUnused(const String& path);
-    /// For a file that another document was saved over: drops the entry and closes its document,
-    /// whose pages could still save it.
-    static void retireEntry(const String& path);
     static void flush();
 
     static kxCompletionCallback documentCompletionCallback;
@@ -59,12 +90,38 @@ public:
     ~DocumentProxy();
 
     const String& filePath() const { return path; }
+    _kxReference* acquireDocument() const;
+
+    enum class File { Same, Replaced, Gone };
+    /// What has become of the file that the entry stands for.
+    File file() const;
 
 private:
+    struct Registry;
+
+    /// Tells a file from one that takes its place, also within the same tick of the clock. All 0
+    /// for one that is missing or empty.
+    ///
+    /// The time at which the inode changed is left out: new permissions or a further hard link make
+    /// no other file.
+    struct Stamp {
+        uint64_t inode = 0;
+        int64_t size = 0, seconds = 0, nanoseconds = 0;
+
+        bool operator==(const Stamp&) const = default;
+    };
+
     explicit DocumentProxy(const String& path);
     static SharedPtr<DocumentProxy> open(const String& path);
+    static SharedPtr<DocumentProxy> findEntry(const String& path);
+    /// None when the file can't be asked.
+    static std::optional<Stamp> stampOf(const String& path);
     bool loadOrCreate();
     _kxReference* acquireDeliveredMetadata();
+    bool isHeld() const;
+    bool isClosed() const;
+    bool hasUnsavedWork() const;
+    void end();
 
     _kxReference* const engine;
     engineapi::Object document;
@@ -72,11 +129,15 @@ private:
     engineapi::Object metadata;  ///< null until the engine delivers it
     const String path;
     bool isNew = false;
+    Stamp stamp;  ///< of the file as it was last loaded or saved; guarded by the registry's mutex
     Receiver<DocumentProxy> receiver;
 };
 
 /// Until the commands of an engine document and of its pages have completed.
 void waitForCommands(_kxReference* engine, _kxReference* document);
+
+/// However their paths are spelt.
+bool isSameFile(const String& a, const String& b);
 
 /// The engine's one file system object; null without an engine.
 engineapi::Object acquireFileSystem();

@@ -122,11 +122,7 @@ bool KBVToolkit::deleteDocumentAtPath(const String& path) {
 }
 
 bool KBVToolkit::moveFileFromPathToPath(const String& from, const String& to) {
-    if (!DocumentProxy::hasFile(from) || !moveDocumentToPath(Document(from), to))
-        return false;
-    // Or it would stand in for the next file at that path, whose move would then delete it unread.
-    DocumentProxy::forgetIfUnused(from);
-    return true;
+    return DocumentProxy::hasFile(from) && moveDocumentToPath(Document(from), to);
 }
 
 bool KBVToolkit::moveDocumentToPath(Document document, const String& path) {

@@ -232,7 +232,7 @@ TEST_F(Documents, WhatWasOpenAtTheTargetOfASaveCannotOverwriteIt) {
     EXPECT_TRUE(Document(path("a")).isModified()) << "its own file was never written";
 }
 
-TEST_F(Documents, ClosingDropsChangesAndRemovingLeavesADeadEntry) {
+TEST_F(Documents, ClosingDropsChangesAndEndsThePages) {
     Document document = withPages("a");
     Page page = document.page(0);
     document.save(true);
@@ -241,14 +241,18 @@ TEST_F(Documents, ClosingDropsChangesAndRemovingLeavesADeadEntry) {
     EXPECT_EQ(Document(path("a")).numberOfPages(), 1);
     EXPECT_FALSE(page.setWidth(1) || page.save() || page.setBackgroundColor(Color::Red));
     EXPECT_TRUE(PageMutex(page).locked());
+}
 
+TEST_F(Documents, ARemovedDocumentIsDeadUntilItIsClosedOrOpenedAnew) {
+    Document document = withPages("a");
     document.save(true);
     EXPECT_TRUE(document.remove());
-    Document again(path("a"));
-    EXPECT_FALSE(again.addPage() || again.save(false) || again.remove());
+    EXPECT_FALSE(document.addPage() || document.save(false) || document.remove());
     EXPECT_EQ(filesIn(), Texts{});
-    again.closeDocument();
-    EXPECT_TRUE(again.addPage() && again.save(false));
+    document.closeDocument();
+    EXPECT_TRUE(document.addPage() && document.save(false));
+    document.remove();
+    EXPECT_TRUE(Document(path("a")).addPage() && document.save(false));
 }
 
 TEST_F(Documents, OnlyUnusedDocumentsMakeRoom) {

@@ -123,14 +123,11 @@ TEST_F(DocumentFiles, AnotherProcessFindsEverythingAndGivesNoIdTwice) {
     EXPECT_EQ(allOf(start("describe", path("a"))),
               support::describe(document) + "\nnext " + std::to_string(erased + 1));
 
-    // What no operation reads is kept too: a page saves without a new date.
+    // What no operation reads is kept too: a temporary copy gets no new date.
     const std::string saved = bytesOf("a");
     EXPECT_NE(saved.find("an application's own"), std::string::npos);
-    Page page = loaded("a").page(0);
-    fs::remove(folder / "a");
-    page.save();
-    finishSaves();
-    EXPECT_EQ(bytesOf("a"), saved);
+    EXPECT_TRUE(loaded("a").saveToTemp(false));
+    EXPECT_EQ(bytesOf("temp/" + filesIn("temp").at(0)), saved);
 }
 
 TEST_F(DocumentFiles, SavesUnderWayAreFinishedWhenTheProcessEnds) {

@@ -78,6 +78,46 @@ TEST_F(DocumentThreads, DrawsAndSavesSeeWholeRewritesWhileHandlesComeAndGo) {
     drawing.join();
 }
 
+TEST_F(DocumentThreads, ANewHandleShowsTheWholeNoteWhateverOthersDoWithItsFile) {
+    constexpr int pages = 3;
+    for (const char* name : {"a", "source", "backup"})
+        EXPECT_TRUE(withPages(name, pages).save(false));
+    const std::function<void()> jobs[] = {
+        [&] { Document(path("a")).closeDocument(); },
+        [&] { Document(path("source")).saveAs(path("a"), true); },
+        [&] {
+            std::filesystem::copy_file(folder / "backup", folder / "temp/new");
+            std::filesystem::rename(folder / "temp/new", folder / "a");
+            Document::flushProxy();
+        },
+        [&] {
+            Document moving = withPages("b");
+            EXPECT_TRUE(moving.save(false) && moving.move(path("c")));
+            EXPECT_EQ(Document(path("c")).numberOfPages(), 1);
+            EXPECT_TRUE(KBVToolkit().deleteDocumentAtPath(path("c")));
+        },
+        [&] {
+            Document document(path("a"));
+            Page page = document.page(0);
+            page.setWidth(5);
+            page.save();
+            document.save(true);
+        },
+    };
+    std::atomic<bool> isDone = false;
+    std::vector<std::jthread> threads;
+    for (const auto& job : jobs)
+        threads.emplace_back([&] {
+            while (!isDone)
+                job();
+        });
+    for (int round = 0; round < 200; ++round)
+        EXPECT_EQ(Document(path("a")).numberOfPages(), pages);
+    isDone = true;
+    threads.clear();
+    EXPECT_EQ(loaded("a").numberOfPages(), pages);
+}
+
 TEST_F(DocumentThreads, AnOpenChangeSetOfAnotherThreadIsNotSavedAndNotDisturbed) {
     Document document = withPages("a");
     PageProbe probe(document.page(0));

@@ -2,7 +2,10 @@ import static org.junit.Assert.*;
 
 import com.quentacore.*;
 import java.io.File;
+import java.io.IOException;
 import java.lang.ref.WeakReference;
+import java.nio.file.Files;
+import java.nio.file.Paths;
 import java.util.*;
 import org.junit.Test;
 
@@ -22,7 +25,7 @@ public class DocumentTest {
         assertTrue(document.removeFirstPage());
         assertTrue(document.save(false));
         document.addPage();
-        Document.flushProxy();
+        document.closeDocument();
 
         Document opened = new KBVToolkit().createDocumentWithPath(path);
         assertEquals(2, opened.numberOfPages());
@@ -31,6 +34,42 @@ public class DocumentTest {
         assertEquals(Document.getDefaultWidth(), opened.page(1).width(), 0);
         assertEquals(102, opened.page(1).height(), 0);
         assertEquals(1001, new Page(opened, 0).readDate(), 0);
+    }
+
+    /** The program has dropped them, but the collector has not been there yet. */
+    @Test
+    public void uncollectedHandlesKeepNoNameFromBeingUsedAgain() throws IOException {
+        KBVToolkit toolkit = new KBVToolkit();
+        String note = Scratch.path(".document"), name = Scratch.path(".document");
+        String diary = Scratch.path(".document");
+        List<Document> dropped = new ArrayList<>();
+        dropped.add(withPages(note, 2));
+        dropped.add(new Document(name));
+
+        Files.copy(Paths.get(note), Paths.get(name));
+        dropped.add(new Document(name));
+        assertEquals(2, dropped.get(2).numberOfPages());
+        assertTrue(dropped.get(2).save(false));
+
+        assertTrue(toolkit.deleteDocumentAtPath(name));
+        dropped.add(withPages(name, 3));
+
+        assertTrue(toolkit.moveFileFromPathToPath(name, diary));
+        assertEquals(0, new Document(name).numberOfPages());
+        dropped.add(withPages(name, 1));
+        assertEquals(3, new Document(diary).numberOfPages());
+        for (Document each : dropped) {
+            each.delete();
+        }
+    }
+
+    private static Document withPages(String path, int count) {
+        Document document = new Document(path);
+        for (int i = 0; i < count; i++) {
+            assertTrue(document.addPage());
+        }
+        assertTrue(document.save(false));
+        return document;
     }
 
     @Test

@@ -110,7 +110,7 @@ int Page::strokeCount() const {
 }
 
 bool Page::save() {
-    return d && d->save();
+    return d && SharedPtr<PagePrivate>(d)->save();
 }
 
 bool Page::saveToTemp() {

@@ -12,6 +12,10 @@ namespace nivu {
 ///
 /// A holder who removes a listener that is waiting for a page, itself or through another listener,
 /// gives the lock up until that listener has returned.
+///
+/// Two circles remain, and hang. A listener of a save removes another listener, which waits for a
+/// page whose holder waits for the save. And the holder of a page removes a listener that waits for
+/// the page through a thread that is no listener, such as the one that draws.
 class PageMutex final : private PagePrivateAccessor, private ListenerListBase::Lock {
 public:
     explicit PageMutex(const Page& page);

@@ -40,7 +40,7 @@ void PagePrivate::bind(const Document& owner, int index) {
     page = Object(engine, call<&DocumentInterface::page>(engine, engineDocument.get(), index));
     if (!page)
         return;
-    documentUse.emplace(ownerPart->filePath());
+    documentUse.emplace(ownerPart->documentUse());
     document = std::move(engineDocument);
     historyManager = Object(engine, call<&PageAccessInterface::historyManager>(engine, page.get()));
 
@@ -138,12 +138,37 @@ void PagePrivate::pointsForStroke(Reference stroke, int count, _kxPoint* out) co
 
 // Saving and history
 
+/// The user parameter of a save. It belongs to the completion, which may outlive the page.
+struct PagePrivate::Saving {
+    DocumentProxy::Save save;
+    void* receiver;
+
+    static void complete(Reference object, _kxDocumentAsyncCommand command, bool success,
+                         _kxDocumentAsyncCommandResult result, void* user) {
+        const std::unique_ptr<Saving> saving(static_cast<Saving*>(user));
+        saving->save.end(success);
+        pageCompletionCallback(object, command, success, result, saving->receiver);
+    }
+};
+
+// Saving a page saves its document. The date is set first: else no file would have it, and the
+// document would count as changed from then on.
 bool PagePrivate::save() {
-    return call<&PageInterface::save>(engine, page.get(), pageCompletionCallback,
-                                      receiver.userParameter());
+    if (!documentUse || !DocumentProxy::maySave(documentUse->path))
+        return false;
+    setModificationDate(jf_time_get_wall_time());
+    const String& path = documentUse->path;
+    std::unique_ptr<Saving> saving(
+        new Saving{{DocumentProxy::getEntry(path), path}, receiver.userParameter()});
+    const bool isAccepted =
+        call<&PageInterface::save>(engine, page.get(), Saving::complete, saving.get());
+    if (isAccepted)
+        saving.release();
+    return isAccepted;
 }
 
 bool PagePrivate::saveToTemp() {
+    setModificationDate(jf_time_get_wall_time());
     const bool isAccepted = call<&PageInterface::saveToTemp>(
         engine, page.get(), pageCompletionCallback, receiver.userParameter());
     Log(Log::Setup) << logPrefix << "..... Save the changes to temp folder :" << isAccepted;
@@ -217,25 +242,19 @@ void PagePrivate::tellAllModified() {
 }
 
 void PagePrivate::saveCallbackResult(bool success) {
-    tellSaved(&IPageListener::saveCallbackResult, success);
+    tellOutcome(&IPageListener::saveCallbackResult, success);
 }
 
 void PagePrivate::saveAsCallbackResult(bool success) {
-    tellSaved(&IPageListener::saveAsCallbackResult, success);
+    tellOutcome(&IPageListener::saveAsCallbackResult, success);
 }
 
 void PagePrivate::saveToTempCallbackResult(bool success) {
-    tellSaved(&IPageListener::saveToTempCallbackResult, success);
+    tellOutcome(&IPageListener::saveToTempCallbackResult, success);
 }
 
 void PagePrivate::discardChangesCallbackResult(bool success) {
     tellOutcome(&IPageListener::discardChangesCallbackResult, success);
-}
-
-void PagePrivate::tellSaved(Outcome outcome, bool success) {
-    if (success)
-        setModificationDate(jf_time_get_wall_time());
-    tellOutcome(outcome, success);
 }
 
 void PagePrivate::tellOutcome(Outcome outcome, bool success) {

@@ -84,13 +84,13 @@ public:
     void setInk(_kxReference* delivered);
 
 private:
+    struct Saving;
     using Outcome = void (IPageListener::*)(Page*, bool);
 
     void bind(const Document& owner, int index);
     _kxReference* acquireDelivered(const engineapi::Object& field) const;
     void keepDelivered(engineapi::Object& field, _kxReference* delivered);
     void tellOutcome(Outcome outcome, bool success);
-    void tellSaved(Outcome outcome, bool success);
     void tellAllModified();
     bool removeLinePattern(_kxReference* layer);
 

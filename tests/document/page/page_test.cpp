@@ -89,21 +89,21 @@ TEST_F(Pages, ARemovedPageCanBeReadAndLockedButNotChanged) {
     EXPECT_FALSE(page.setWidth(1) || page.save() || page.undo() || probe.erase(probe.selectAll()));
 }
 
-TEST_F(Pages, ASavedPageGetsItsDateBeforeTheListenersHear) {
-    page.setModificationDate(1);
-    double date = 0;
-    notes.afterEach = [&] { date = page.modificationDate(); };
+TEST_F(Pages, ASavedPageHasItsNewDateInTheFileToo) {
     page.addListener(&notes);
     std::filesystem::create_directory(folder / "a");
     EXPECT_TRUE(page.save());
     finishSaves();
-    EXPECT_EQ(date, 1);
     std::filesystem::remove(folder / "a");
-    EXPECT_TRUE(page.save() && page.saveToTemp());
+    page.setModificationDate(1);
+    EXPECT_TRUE(page.save());
     finishSaves();
-    EXPECT_GT(date, 1e9);
+    EXPECT_GT(page.modificationDate(), 1e9);
+    EXPECT_EQ(loaded("a").page(0).modificationDate(), page.modificationDate());
+    EXPECT_FALSE(document.isModified());
+    EXPECT_TRUE(page.saveToTemp());
+    finishSaves();
     EXPECT_EQ(notes.take(), (Texts{"saved 0", "saved 1", "temp 1"}));
-    EXPECT_EQ(loaded("a").page(0).modificationDate(), 1);
 }
 
 TEST_F(Pages, PointsAreCopiedAsFarAsTheStrokeGoes) {
@@ -150,16 +150,13 @@ TEST_F(Pages, EachOutcomeOfTheEngineReachesItsOwnCallback) {
     const struct {
         _kxDocumentAsyncCommand command;
         Texts heard;
-        bool setsDate;
-    } cases[] = {{_kxDocumentAsyncCommand::saveAs, {"savedAs 1"}, true},
-                 {_kxDocumentAsyncCommand::discardChanges, {"discarded 1"}, false},
-                 {_kxDocumentAsyncCommand::close, {}, false}};
+    } cases[] = {{_kxDocumentAsyncCommand::saveAs, {"savedAs 1"}},
+                 {_kxDocumentAsyncCommand::discardChanges, {"discarded 1"}},
+                 {_kxDocumentAsyncCommand::close, {}}};
     for (const auto& c : cases) {
         reported = c.command;
-        page.setModificationDate(1);
         page.save();
         EXPECT_EQ(notes.take(), c.heard);
-        EXPECT_EQ(page.modificationDate() > 1, c.setsDate);
     }
 }
 

@@ -1,0 +1,175 @@
+#include <random>
+
+#include "document/documenttest.h"
+
+using namespace nivu;
+using support::PageProbe;
+using support::straightStroke;
+namespace fs = std::filesystem;
+
+namespace {
+
+class DocumentRegistry : public DocumentTest {
+protected:
+    /// A saved document of that many pages, which nothing in the registry knows.
+    void putFile(const std::string& name, int pages) const {
+        Document document = withPages("elsewhere", pages);
+        EXPECT_TRUE(document.save(false));
+        document.closeDocument();
+        fs::rename(folder / "elsewhere", folder / name);
+    }
+
+    int pagesIn(const std::string& name) const { return loaded(name).numberOfPages(); }
+};
+
+}  // namespace
+
+TEST_F(DocumentRegistry, AFileThatCameOrChangedSinceIsWhatOpensAndWhatMoves) {
+    for (const int pagesBefore : {0, 1}) {
+        if (pagesBefore)
+            putFile("a", pagesBefore);
+        Document old(path("a"));  // as in Java, where a dropped handle lives on
+        putFile("a", 2);
+        Document opened(path("a"));
+        EXPECT_EQ(opened.numberOfPages(), 2);
+        EXPECT_TRUE(opened.save(false));
+        putFile("a", 3);
+        EXPECT_TRUE(KBVToolkit().moveFileFromPathToPath(path("a"), path("b")));
+        EXPECT_EQ(filesIn(), Texts{"b"});
+        EXPECT_EQ(pagesIn("b"), 3);
+        fs::remove(folder / "b");
+    }
+}
+
+TEST_F(DocumentRegistry, UnsavedWorkOutranksAChangedFileWhileItIsHeldAndUntilAFlush) {
+    const auto shown = [&](bool isHeld, bool isFlushed) {
+        putFile("a", 1);
+        auto page = std::make_unique<Page>(Document(path("a")), 0);
+        page->setWidth(5);
+        putFile("a", 2);
+        if (!isHeld)
+            page.reset();
+        if (isFlushed)
+            Document::flushProxy();
+        Document opened(path("a"));
+        EXPECT_TRUE(opened.save(false));
+        return pagesIn("a");
+    };
+    EXPECT_EQ(shown(true, false), 1);
+    EXPECT_EQ(shown(false, false), 2);
+    EXPECT_EQ(shown(true, true), 2);
+}
+
+TEST_F(DocumentRegistry, AHeldDocumentWithNothingNewNeverOverwritesOrDeletesAnotherFile) {
+    putFile("a", 1);
+    Document document(path("a"));
+    Page page = document.page(0);
+    putFile("a", 2);
+    EXPECT_FALSE(document.save(false) || document.save(true) || page.save());
+    EXPECT_EQ(pagesIn("a"), 2);
+    EXPECT_FALSE(document.move(path("b")));
+    EXPECT_EQ(pagesIn("a"), 2);
+    fs::remove(folder / "a");
+    EXPECT_TRUE(document.save(false)) << "there is nothing to overwrite";
+}
+
+TEST_F(DocumentRegistry, TheDocumentsOwnSavesAndNewPermissionsMakeNoOtherFile) {
+    Document document = withPages("a");
+    PageProbe probe(document.page(0));
+    fs::create_symlink("a", folder / "link");
+    const std::function<bool()> saves[] = {
+        [&] { return document.save(false); },
+        [&] { return document.save(true); },
+        [&] { return Page(probe.page).save(); },
+        [&] { return document.saveAs(path("a"), false); },
+        [&] { return document.saveAs(path("link"), false); },
+        [&] {
+            fs::permissions(folder / "a", fs::perms(0600));
+            fs::create_hard_link(folder / "a", folder / "backup");
+            return true;
+        },
+    };
+    for (const auto& save : saves) {
+        EXPECT_TRUE(save());
+        for (int look = 0; look < 2; ++look) {
+            Document::flushProxy();
+            Document(path("a"));
+            EXPECT_GT(probe.write(straightStroke({0, 0}, {1, 1})), 0) << &save - saves;
+            finishSaves();
+        }
+    }
+}
+
+TEST_F(DocumentRegistry, ASavedPageLeavesNothingUnsaved) {
+    Document document = withPages("a");
+    Page page = document.page(0);
+    page.setWidth(5);
+    EXPECT_TRUE(page.save());
+    finishSaves();
+    EXPECT_FALSE(document.isModified());
+    putFile("a", 2);
+    EXPECT_EQ(Document(path("a")).numberOfPages(), 2);
+}
+
+TEST_F(DocumentRegistry, WhatIsOpenedDuringASaveUnderItsPathIsTheCopy) {
+    Document source = withPages("a", 3), old = withPages("b");
+    for (int round = 0; round < 20; ++round) {
+        EXPECT_TRUE(source.saveAs(path("b"), true));
+        Document opened = round % 2 ? Document(path("b")) : old;
+        EXPECT_TRUE(opened.save(round % 3));
+        EXPECT_EQ(pagesIn("b"), 3);
+        opened.removeLastPage();
+        opened.save(false);
+    }
+
+    DocumentNotes notes;
+    notes.afterEach = [&] { EXPECT_EQ(Document(path("c")).numberOfPages(), 3); };
+    source.addListener(&notes);
+    EXPECT_TRUE(source.saveAs(path("c"), true));
+    finishSaves();
+    EXPECT_EQ(notes.take(), Texts{"savedAs a 1"});
+}
+
+TEST_F(DocumentRegistry, AFlushLeavesWhatIsHeldAndItsFileAsTheyAre) {
+    for (const bool isSaved : {false, true}) {
+        Document document = withPages("a");
+        PageProbe probe(document.page(0));
+        EXPECT_TRUE(!isSaved || document.save(false));
+        Document::flushProxy();
+        EXPECT_GT(probe.write(straightStroke({0, 0}, {1, 1})), 0);
+        EXPECT_TRUE(document.save(false));
+        EXPECT_EQ(loaded("a").page(0).strokeCount(), 1);
+        document.remove();
+    }
+
+    putFile("a", 1);
+    Document document(path("a"));
+    document.addPage();
+    putFile("a", 3);  // a backup
+    Document::flushProxy();
+    EXPECT_TRUE(Document(path("a")).save(false));
+    EXPECT_EQ(pagesIn("a"), 3);
+}
+
+TEST_F(DocumentRegistry, TheNameOfARemovedOrMovedDocumentCanBeUsedAgain) {
+    const std::function<bool(const String&)> departures[] = {
+        [&](const String& name) { return KBVToolkit().deleteDocumentAtPath(name); },
+        [&](const String& name) { return KBVToolkit().moveFileFromPathToPath(name, path("b")); },
+        [&](const String& name) { return Document(name).move(path("b")); },
+    };
+    for (const auto& leave : departures) {
+        Document old = withPages("a", 2);
+        PageProbe probe(old.page(0));
+        EXPECT_TRUE(old.save(false) && leave(path("a")));
+        EXPECT_EQ(probe.write(straightStroke({0, 0}, {1, 1})), -1) << &leave - departures;
+        EXPECT_FALSE(old.save(false) || old.addPage() || probe.part().save());
+        EXPECT_FALSE(fs::exists(folder / "a"));
+
+        Document again(path("a"));
+        EXPECT_EQ(again.numberOfPages(), 0);
+        EXPECT_TRUE(again.addPage() && again.save(false));
+        EXPECT_EQ(pagesIn("a"), 1);
+        again.remove();
+    }
+    EXPECT_EQ(pagesIn("b"), 2);
+}
