@@ -240,6 +240,7 @@ float EditFeatures::computePigTailScore(float length, const nivu::List<nivu::Pat
         return 0;
 
     constexpr float tolerance = PI / 18;
+    const float leastStep = length / 32;  // shorter ones turn with the pixels of the device
     const int last = stroke.elementCount() - 1;
     const int first = indexAtLength(0.125f * length, length, stroke);
     const int beforeLast = indexAtLength(0.875f * length, length, stroke);
@@ -249,7 +250,7 @@ float EditFeatures::computePigTailScore(float length, const nivu::List<nivu::Pat
     nivu::Point b = stroke.elementAt(first);
     for (int i = first + 1; i <= last; ++i) {
         const nivu::Point& c = stroke.elementAt(i);
-        if ((i > beforeLast && i != last) || c == b)
+        if ((i > beforeLast && i != last) || pointDistance(b, c) <= leastStep)
             continue;
         if (a != b) {  // without a way to b there is no turn at b
             const float angle = nivu::vertexAngle(a, b, c);
