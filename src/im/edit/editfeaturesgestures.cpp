@@ -210,10 +210,14 @@ void EditFeatures::computeEraseScores(const nivu::List<nivu::Path>& paths, const
     strikeThrough = 0;
     if (paths.isEmpty())
         return;
-    const nivu::Path polyline = polylineOf(joined(paths));
+    const nivu::Path path = joined(paths);
+    const nivu::Path polyline = polylineOf(path);
     if (!std::isfinite(polyline.length()))
         return;
     if (polyline.elementCount() <= 3) {
+        // Of a small "x" or "k" only a line may be left.
+        if (polyline.length() < 0.6f * path.length())
+            return;
         strikeThrough = std::max(0.f, 1 - bentness(polyline));
         return;
     }

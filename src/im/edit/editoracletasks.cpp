@@ -272,6 +272,23 @@ EditFeatures measured(const InkItem& stroke) {
     return ink;
 }
 
+/// Whether the strokes scratch out in one go or in several.
+bool scratchOut(const nivu::List<InkItem>& strokes, float midlineShift) {
+    return !strokes.isEmpty() && measured(strokes.first()).isScribble(midlineShift) &&
+           std::all_of(strokes.begin() + 1, strokes.end(), [=](const InkItem& stroke) {
+               return measured(stroke).goesOnErasing(midlineShift);
+           });
+}
+
+/// The score of a zigzag misjudges an "M", and several scratches that are no zigzag together.
+void judgeScratchOut(EditFeatures& wet, float midlineShift) {
+    const nivu::List<InkItem> strokes = wet.segment.items();
+    if (strokes.size() > 1 && scratchOut(strokes, midlineShift))
+        wet.scratchOutScore = 1;
+    else if (strokes.size() == 1 && !wet.isScribble(midlineShift))
+        wet.scratchOutScore = 0;
+}
+
 }  // namespace
 
 void EditOracle::processTagTask(const InkField& field) {
@@ -589,8 +606,8 @@ void EditOracle::rateGestures() {
     int crossings = 0;
     nivu::Rect inside;
     wet.computeAbsoluteFeatures(lineHeight);
-    if (!symbolWriting && wetStrokeCount() == 1 && !wet.isScribble(lineHeight))
-        wet.scratchOutScore = 0;
+    if (!symbolWriting)
+        judgeScratchOut(wet, lineHeight);
     for (EditFeatures* word : context->overlappedWords) {
         word->computeRelativeFeatures(wet, symbolWriting);
         crossings += word->NI;

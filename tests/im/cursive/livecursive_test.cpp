@@ -353,47 +353,63 @@ TEST(LiveCursiveThreads, ScratchOutAWordAndWriteTheNextAtOnce) {
 }
 
 TEST(LiveCursiveThreads, ScratchOutAWordInSeveralGoes) {
-    for (const Device device : everyDevice) {
+    for (const char* word : {"sunday", "buy", "home"}) {
         Page page;
-        page.device = device;
         page.write("call mum on ");
-        const PenBox old = page.write("sunday");
+        const PenBox old = page.write(word);
         const InkField written = page.inputMethod.field();
         page.writer.wait(5000);
         const PenBox left(old.left, old.top, old.centerX(), old.bottom);
         const PenBox right(old.centerX(), old.top, old.right, old.bottom);
+        const auto scratchQuickly = [&page](const PenBox& box) {
+            const float step = box.height() / 5;
+            std::vector<float> path;
+            for (int i = 0; i <= 5; ++i) {
+                path.push_back(i % 2 == 0 ? box.left : box.right);
+                path.push_back(box.top + step * static_cast<float>(i));
+            }
+            return page.writer.draw(path);
+        };
         const PenInk ways[] = {
             {page.writer.scratchOut(left), page.writer.scratchOut(right)},
+            {scratchQuickly(left), scratchQuickly(right)},
             {page.writer.scratchOut(old), page.writer.scratchOut(old)},
             {page.writer.scratchOut(old), page.writer.strikeThrough(old)},
         };
-        for (const PenInk& goes : ways) {
-            page.inputMethod.setField(written);
-            page.putTogether(goes);
-            EXPECT_EQ(page.text(), "call mum on") << device << " " << &goes - ways;
+        for (const Device device : everyDevice) {
+            page.device = device;
+            for (const PenInk& goes : ways) {
+                page.inputMethod.setField(written);
+                page.putTogether(goes);
+                EXPECT_EQ(page.text(), "call mum on") << word << " " << device << " " << &goes - ways;
+            }
         }
     }
 }
 
 TEST(LiveCursiveThreads, WriteALetterOverAnother) {
-    for (const Device device : everyDevice) {
+    for (const float xHeight : {14, 20}) {
         Page page;
-        page.device = device;
+        page.writer = Writer({.xHeight = xHeight});
         const PenInk first = page.write("h"), second = page.write("o"), third = page.write("m");
         page.write("e it");
         const InkField written = page.inputMethod.field();
         page.writer.wait(5000);
-        for (const char* letter : {"M", "W", "m", "w", "B", "8", "H", "E", "t"}) {
-            const struct {
-                const PenInk& old;
-                std::string before, after;
-            } places[] = {{first, "", "ome it"}, {second, "h", "me it"}, {third, "ho", "e it"}};
-            for (const auto& place : places) {
-                const PenBox old(place.old), ink(Writer().write(letter));
-                page.inputMethod.setField(written);
-                page.writer.moveTo(old.centerX() - ink.width() / 2, 100);
-                page.putTogether(page.writer.write(letter));
-                EXPECT_EQ(page.text(), (place.before + letter + place.after).c_str()) << device;
+        for (const Device device : everyDevice) {
+            page.device = device;
+            for (const char* letter : {"M", "W", "m", "w", "B", "8", "H", "E", "t", "x", "k"}) {
+                const struct {
+                    const PenInk& old;
+                    std::string before, after;
+                } places[] = {{first, "", "ome it"}, {second, "h", "me it"}, {third, "ho", "e it"}};
+                for (const auto& place : places) {
+                    const PenBox old(place.old), ink(Writer({.xHeight = xHeight}).write(letter));
+                    page.inputMethod.setField(written);
+                    page.writer.moveTo(old.centerX() - ink.width() / 2, 100);
+                    page.putTogether(page.writer.write(letter));
+                    EXPECT_EQ(page.text(), (place.before + letter + place.after).c_str())
+                        << xHeight << " " << device;
+                }
             }
         }
     }
