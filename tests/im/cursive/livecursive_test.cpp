@@ -305,9 +305,12 @@ TEST(LiveCursiveThreads, EraseAtSeveralPlacesAtOnceAndNothingBetween) {
                                                            : page.writer.scratchOut(words[word]));
                     page.writer.wait(250);
                 }
-                page.inputMethod.setField(written);
-                page.putTogether(ink);
-                EXPECT_EQ(page.text(), c.left) << kinds << " " << keepsLines;
+                for (const Device device : everyDevice) {
+                    page.device = device;
+                    page.inputMethod.setField(written);
+                    page.putTogether(ink);
+                    EXPECT_EQ(page.text(), c.left) << kinds << " " << keepsLines << " " << device;
+                }
             }
         }
     }
@@ -381,7 +384,8 @@ TEST(LiveCursiveThreads, ScratchOutAWordInSeveralGoes) {
             for (const PenInk& goes : ways) {
                 page.inputMethod.setField(written);
                 page.putTogether(goes);
-                EXPECT_EQ(page.text(), "call mum on") << word << " " << device << " " << &goes - ways;
+                EXPECT_EQ(page.text(), "call mum on")
+                    << word << " " << device << " " << &goes - ways;
             }
         }
     }
@@ -570,10 +574,13 @@ TEST(LiveCursiveThreads, EditOnBothSidesOfANumberFromRightToLeft) {
         {page.writer.joinLink(number, first), "אב12 הוא"},
         {page.writer.joinLink(last, number), "אב 12הוא"},
     };
-    for (const auto& c : cases) {
-        page.inputMethod.setField(written);
-        page.put({c.gesture});
-        EXPECT_EQ(page.text(), c.edited);
+    for (const Device device : everyDevice) {
+        page.device = device;
+        for (const auto& c : cases) {
+            page.inputMethod.setField(written);
+            page.put({c.gesture});
+            EXPECT_EQ(page.text(), c.edited) << device;
+        }
     }
     page.writer.moveTo(600, 180);
     page.write("אב");
