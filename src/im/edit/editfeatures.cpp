@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "core/log.h"
+#include "core/plane.h"
 #include "core/portable.h"
 #include "im/edit/editgeometry.h"
 
@@ -19,6 +20,8 @@ struct CharacterShape {
     float midlineShift;  ///< per height of the ink
     float baseline;      ///< below the top of the ink, per height
 };
+
+constexpr float widestLetter = 2;  ///< in midline shifts
 
 constexpr float ascenderRatio = 5.5f * 0.125f;
 constexpr float capitalRatio = 4.1f / 5;
@@ -202,6 +205,26 @@ void EditFeatures::computeAbsoluteFeaturesSub(const nivu::List<nivu::Path>& path
     length = ratio(computeLength(paths), 1);  // 0 for ink that ends nowhere
     density = computeDensity(length, paths);
     straightness = computeStraightness(length, segment);
+}
+
+void EditFeatures::computeEraseFeatures() {
+    const nivu::List<nivu::Path> paths = segment.inkRange().extractPaths();
+    computeAbsoluteFeaturesSub(paths);
+    computeEraseScores(paths, segment, -1, scratchOutScore, strikeThroughScore);
+}
+
+bool EditFeatures::isScribble(float midlineShift) const {
+    constexpr float densestOfLetters = 1.45f;
+    constexpr float densestOfUprightLetters = 1.8f;  // "m"
+    const bool isUpright = std::abs(mainOrientation) > nivu::geom::quarterPI;
+    const bool isNoLetter = inkBox(segment).getWidth() > widestLetter * midlineShift ||
+                            density > (isUpright ? densestOfUprightLetters : densestOfLetters);
+    return (isNoLetter && scratchOutScore > 0.7f) || density > 2.5f;
+}
+
+bool EditFeatures::goesOnErasing(float midlineShift) const {
+    return isScribble(midlineShift) ||
+           (strikeThroughScore > 0.9f && inkBox(segment).getWidth() > widestLetter * midlineShift);
 }
 
 nivu::Rect EditFeatures::getMidCharRect() const {

@@ -29,6 +29,12 @@ public:
     /// `midlineShift` is the mean of the field, -1 when no line height is known, here and below.
     void computeAbsoluteFeatures(float midlineShift);
     void computeAbsoluteFeaturesSub(const nivu::List<nivu::Path>& paths);
+    /// The few of them that the two questions below need.
+    void computeEraseFeatures();
+    /// Whether a stroke goes to and fro as no letter does: an "M" and a "W" are zigzags too.
+    bool isScribble(float midlineShift) const;
+    /// Whether a stroke that follows a scribble erases too, and begins no new text.
+    bool goesOnErasing(float midlineShift) const;
     nivu::Rect getMidCharRect() const;
     nivu::List<nivu::Path> insideSubPathList(const nivu::Rect& rect) const;
     float insideWidth(const nivu::Rect& rect) const;

@@ -210,10 +210,14 @@ void EditFeatures::computeEraseScores(const nivu::List<nivu::Path>& paths, const
     strikeThrough = 0;
     if (paths.isEmpty())
         return;
-    const nivu::Path polyline = polylineOf(joined(paths));
+    const nivu::Path path = joined(paths);
+    const nivu::Path polyline = polylineOf(path);
     if (!std::isfinite(polyline.length()))
         return;
     if (polyline.elementCount() <= 3) {
+        // Of a small "x" or "k" only a line may be left.
+        if (polyline.length() < 0.6f * path.length())
+            return;
         strikeThrough = std::max(0.f, 1 - bentness(polyline));
         return;
     }
@@ -240,6 +244,7 @@ float EditFeatures::computePigTailScore(float length, const nivu::List<nivu::Pat
         return 0;
 
     constexpr float tolerance = PI / 18;
+    const float leastStep = length / 32;  // shorter ones turn with the pixels of the device
     const int last = stroke.elementCount() - 1;
     const int first = indexAtLength(0.125f * length, length, stroke);
     const int beforeLast = indexAtLength(0.875f * length, length, stroke);
@@ -249,7 +254,7 @@ float EditFeatures::computePigTailScore(float length, const nivu::List<nivu::Pat
     nivu::Point b = stroke.elementAt(first);
     for (int i = first + 1; i <= last; ++i) {
         const nivu::Point& c = stroke.elementAt(i);
-        if ((i > beforeLast && i != last) || c == b)
+        if ((i > beforeLast && i != last) || pointDistance(b, c) <= leastStep)
             continue;
         if (a != b) {  // without a way to b there is no turn at b
             const float angle = nivu::vertexAngle(a, b, c);

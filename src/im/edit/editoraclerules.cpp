@@ -13,7 +13,8 @@ namespace {
 
 using Words = nivu::List<EditFeatures*>;
 
-constexpr float gestureFloor = 0.2f;  ///< below it a rating means nothing
+constexpr float gestureFloor = 0.2f;      ///< below it a rating means nothing
+constexpr int mostLettersUnderALink = 2;  ///< a line through more of them strikes them out
 
 void scale(const Words& words, float EditFeatures::*rating, float factor) {
     for (EditFeatures* word : words)
@@ -68,6 +69,15 @@ bool isOutdone(const EditFeatures* word) {
     return std::any_of(std::begin(others), std::end(others), [word](float rating) {
         return rating > 0.4f && word->overwriteRating < 2 * rating;
     });
+}
+
+/// Descenders, and the boxes of a font, reach down to an underline.
+bool liesBelowStruckLetters(const EditContext& context) {
+    const float y = inkBox(context.wetFeatures->segment).center().y();
+    const Words struck =
+        ratedAbove(context.overlappedWords, &EditFeatures::strikeThroughRating, gestureFloor);
+    return std::ranges::all_of(
+        struck, [y](const EditFeatures* word) { return word->segment.baseline() < y; });
 }
 
 void clearLinks(EditContext& context) {
@@ -202,7 +212,7 @@ void EditOracle::updateRatingsWithGesturePriority() {
     }
 
     if (isLink(context->previousWord) || isLink(context->nextWord)) {
-        if (!spaceIsBetween(*context)) {
+        if (!spaceIsBetween(*context) || strikeCount > mostLettersUnderALink) {
             clearLinks(*context);
         } else {
             for (EditFeatures* word : words) {
@@ -222,7 +232,8 @@ void EditOracle::updateRatingsWithGesturePriority() {
     if (underlineCount <= 0 && strikeCount <= 0 &&
         std::none_of(words.begin(), words.end(), isOutdone))
         return;
-    if (strikeCount < underlineCount)
+    if (strikeCount < underlineCount ||
+        (strikeCount == underlineCount && liesBelowStruckLetters(*context)))
         clear(words, &EditFeatures::strikeThroughRating);
     clear(words, &EditFeatures::overwriteRating);
     clearLinks(*context);

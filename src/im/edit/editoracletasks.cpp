@@ -266,8 +266,33 @@ float meanMidlineShift(const Words& words) {
 
 /// Whether a stroke is near enough to other ink to be of one word or one gesture with it.
 bool isBeside(const InkItem& stroke, const nivu::Rect& ink, float midlineShift) {
-    const float dx = 0.5f * midlineShift, dy = 1.5f * midlineShift;
+    // An "H" begins with one stem, and the other stands a letter's width away.
+    const bool isStem = ink.getWidth() < 0.3f * midlineShift && ink.getHeight() > midlineShift;
+    const float dx = (isStem ? 1.5f : 0.5f) * midlineShift, dy = 1.5f * midlineShift;
     return stroke.boundingRect().intersects(ink.adjusted(-dx, -dy, dx, dy));
+}
+
+EditFeatures measured(const InkItem& stroke) {
+    EditFeatures ink(segmentOf({stroke}));
+    ink.computeEraseFeatures();
+    return ink;
+}
+
+/// Whether the strokes scratch out in one go or in several.
+bool scratchOut(const nivu::List<InkItem>& strokes, float midlineShift) {
+    return !strokes.isEmpty() && measured(strokes.first()).isScribble(midlineShift) &&
+           std::all_of(strokes.begin() + 1, strokes.end(), [=](const InkItem& stroke) {
+               return measured(stroke).goesOnErasing(midlineShift);
+           });
+}
+
+/// The score of a zigzag misjudges an "M", and several scratches that are no zigzag together.
+void judgeScratchOut(EditFeatures& wet, float midlineShift) {
+    const nivu::List<InkItem> strokes = wet.segment.items();
+    if (strokes.size() > 1 && scratchOut(strokes, midlineShift))
+        wet.scratchOutScore = 1;
+    else if (strokes.size() == 1 && !wet.isScribble(midlineShift))
+        wet.scratchOutScore = 0;
 }
 
 }  // namespace
@@ -500,8 +525,12 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
     // So are two changes at different places of the text.
     const float midlineShift = meanMidlineShift(line);
     nivu::Rect box = pending.first().boundingRect();
+    // So are scratching out and what is written there at once.
+    const bool scratches =
+        !isWriting && !symbolWriting && measured(pending.first()).isScribble(midlineShift);
     const auto belongs = [&](const InkItem& stroke) {
-        return goesOn(stroke) == isWriting && (isWriting || isBeside(stroke, box, midlineShift));
+        return goesOn(stroke) == isWriting && (isWriting || isBeside(stroke, box, midlineShift)) &&
+               (!scratches || measured(stroke).goesOnErasing(midlineShift));
     };
     int count = 1;
     while (count < pending.size() && pendingStrokeLine(count) == pendingStrokeLine(0) &&
@@ -583,6 +612,8 @@ void EditOracle::rateGestures() {
     int crossings = 0;
     nivu::Rect inside;
     wet.computeAbsoluteFeatures(lineHeight);
+    if (!symbolWriting)
+        judgeScratchOut(wet, lineHeight);
     for (EditFeatures* word : context->overlappedWords) {
         word->computeRelativeFeatures(wet, symbolWriting);
         crossings += word->NI;

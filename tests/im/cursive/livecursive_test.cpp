@@ -7,12 +7,16 @@
 #include <utility>
 
 #include "im/cursive/cursiveinputmethod.h"
+#include "ink/beautification/formatter.h"
 #include "ink/inkdump.h"
 #include "support/livewriting.h"
 
 namespace {
 
 using kx::InkField;
+using support::Device;
+using support::everyDevice;
+using support::PenBox;
 using support::PenInk;
 using support::PenStroke;
 using support::Writer;
@@ -79,7 +83,7 @@ TEST(LiveCursiveThreads, EditWrittenTextWithGestures) {
         {"insert", [&](Writer& writer) { return writer.cutDown(one, two); }, "one  two six\nnext"},
         {"overwrite",
          [&](Writer& writer) {
-             writer.moveTo(support::PenBox(letter(one, 0)).left, 100);
+             writer.moveTo(PenBox(letter(one, 0)).left, 100);
              return writer.write("a").front();
          },
          "ane two six\nnext"},
@@ -91,8 +95,13 @@ TEST(LiveCursiveThreads, EditWrittenTextWithGestures) {
         {"return", [&](Writer& writer) { return writer.lineReturn(); }, "one two six\nnext\n"},
     };
     for (const auto& c : cases) {
-        for (const bool isHeard : {true, false}) {
+        for (const auto& [isHeard, device] : {std::pair{false, Device::Ideal},
+                                              {true, Device::Ideal},
+                                              {true, Device::At60Hertz},
+                                              {true, Device::At240Hertz}}) {
+            SCOPED_TRACE(device);
             Page page;
+            page.device = device;
             page.inputMethod.setListener(isHeard ? &page.listener : nullptr);
             page.inputMethod.enableGestures(kx::InputMethod::Gesture::All);
             one = page.write("one ");
@@ -130,7 +139,10 @@ TEST(LiveCursiveThreads, ReadLettersThatShareAStroke) {
 }
 
 TEST(LiveCursiveThreads, TellGesturesFromWritingThatComesWithThem) {
-    for (const bool gestureFirst : {true, false}) {
+    for (const auto& [gestureFirst, device] : {std::pair{true, Device::Ideal},
+                                               {false, Device::Ideal},
+                                               {true, Device::At60Hertz},
+                                               {false, Device::At240Hertz}}) {
         PenInk one, two;
         const struct {
             std::function<PenStroke(Writer&)> draw;
@@ -142,15 +154,15 @@ TEST(LiveCursiveThreads, TellGesturesFromWritingThatComesWithThem) {
         };
         for (const auto& c : cases) {
             Page page;
+            page.device = device;
             one = page.write("one ");
             two = page.write("two ");
             page.write("six ");
             page.writer.wait(5000);
             PenInk ink = page.writer.write("end");
             ink.insert(gestureFirst ? ink.begin() : ink.end(), c.draw(page.writer));
-            page.inputMethod.addStrokes(support::strokes(ink));
-            page.inputMethod.waitIdle();
-            EXPECT_EQ(page.text(), c.edited + nivu::String(" end")) << gestureFirst;
+            page.putTogether(ink);
+            EXPECT_EQ(page.text(), c.edited + nivu::String(" end")) << gestureFirst << device;
         }
     }
 }
@@ -173,7 +185,7 @@ TEST(LiveCursiveThreads, ReadBarsThatComeAfterTheirWords) {
             page.writer = Writer({.xHeight = hand.xHeight});
             page.inputMethod.enableGestures(kx::InputMethod::Gesture::Unnamed);
             std::string text;
-            std::vector<support::PenBox> bars;
+            std::vector<PenBox> bars;
             for (const std::string& word : words) {
                 text += word;
                 PenInk stems;
@@ -190,7 +202,7 @@ TEST(LiveCursiveThreads, ReadBarsThatComeAfterTheirWords) {
                     continue;
                 page.writer.wait(hand.pauseMs);
                 PenInk late;
-                for (const support::PenBox& bar : std::exchange(bars, {}))
+                for (const PenBox& bar : std::exchange(bars, {}))
                     late.push_back(page.writer.draw({bar.left, bar.bottom, bar.right, bar.top}));
                 if (hand.together)
                     page.putTogether(late);
@@ -247,11 +259,15 @@ TEST(LiveCursiveThreads, StrikeOutAnyLetterAndAnyWord) {
         std::erase(label, ' ');
         return label;
     };
-    for (const auto& [first, count] : struck) {
-        page.inputMethod.setField(written);
-        page.put({page.writer.strikeThrough(inkOf(first, count))});
-        EXPECT_EQ(lettersOf(page.text().string()), lettersOf(std::string(text).erase(first, count)))
-            << first;
+    for (const Device device : everyDevice) {
+        page.device = device;
+        for (const auto& [first, count] : struck) {
+            page.inputMethod.setField(written);
+            page.put({page.writer.strikeThrough(inkOf(first, count))});
+            EXPECT_EQ(lettersOf(page.text().string()),
+                      lettersOf(std::string(text).erase(first, count)))
+                << first << " " << device;
+        }
     }
 }
 
@@ -289,9 +305,173 @@ TEST(LiveCursiveThreads, EraseAtSeveralPlacesAtOnceAndNothingBetween) {
                                                            : page.writer.scratchOut(words[word]));
                     page.writer.wait(250);
                 }
+                for (const Device device : everyDevice) {
+                    page.device = device;
+                    page.inputMethod.setField(written);
+                    page.putTogether(ink);
+                    EXPECT_EQ(page.text(), c.left) << kinds << " " << keepsLines << " " << device;
+                }
+            }
+        }
+    }
+}
+
+TEST(LiveCursiveThreads, ScratchOutAWordAndWriteTheNextAtOnce) {
+    const struct {
+        std::vector<std::string> words;
+        size_t old;
+        const char* next;
+    } cases[] = {
+        {{"call", "mum", "on", "sunday"}, 1, "six"},   {{"call", "mum", "on", "sunday"}, 1, "Mum"},
+        {{"call", "mum", "on", "sunday"}, 3, "mow"},   {{"buy", "milk", "today"}, 0, "all"},
+        {{"we", "will", "go", "home"}, 3, "We"},       {{"one"}, 0, "two"},
+        {{"the", "last", "word", "is", "it"}, 4, "i"},
+    };
+    for (const Device device : everyDevice) {
+        Page page;
+        page.device = device;
+        for (const auto& c : cases) {
+            page.inputMethod.setField(InkField());
+            page.writer.wait(5000);
+            page.writer.moveTo(100, 100);
+            std::vector<PenInk> ink;
+            std::string expected;
+            for (const std::string& word : c.words) {
+                page.putTogether(ink.emplace_back(page.writer.write(word)));
+                page.writer.write(" ");
+                expected += ink.size() > 1 ? " " : "";
+                expected += ink.size() - 1 == c.old ? c.next : word;
+            }
+            page.writer.wait(5000);
+            const PenBox old(ink[c.old]);
+            PenInk changed = {page.writer.scratchOut(old)};
+            page.writer.wait(300);
+            page.writer.moveTo(old.left, 100);
+            for (const PenStroke& stroke : page.writer.write(c.next))
+                changed.push_back(stroke);
+            page.putTogether(changed);
+            EXPECT_EQ(page.text(), expected.c_str()) << device;
+        }
+    }
+}
+
+TEST(LiveCursiveThreads, ScratchOutAWordInSeveralGoes) {
+    for (const char* word : {"sunday", "buy", "home"}) {
+        Page page;
+        page.write("call mum on ");
+        const PenBox old = page.write(word);
+        const InkField written = page.inputMethod.field();
+        page.writer.wait(5000);
+        const PenBox left(old.left, old.top, old.centerX(), old.bottom);
+        const PenBox right(old.centerX(), old.top, old.right, old.bottom);
+        const auto scratchQuickly = [&page](const PenBox& box) {
+            const float step = box.height() / 5;
+            std::vector<float> path;
+            for (int i = 0; i <= 5; ++i) {
+                path.push_back(i % 2 == 0 ? box.left : box.right);
+                path.push_back(box.top + step * static_cast<float>(i));
+            }
+            return page.writer.draw(path);
+        };
+        const PenInk ways[] = {
+            {page.writer.scratchOut(left), page.writer.scratchOut(right)},
+            {scratchQuickly(left), scratchQuickly(right)},
+            {page.writer.scratchOut(old), page.writer.scratchOut(old)},
+            {page.writer.scratchOut(old), page.writer.strikeThrough(old)},
+        };
+        for (const Device device : everyDevice) {
+            page.device = device;
+            for (const PenInk& goes : ways) {
                 page.inputMethod.setField(written);
-                page.putTogether(ink);
-                EXPECT_EQ(page.text(), c.left) << kinds << " " << keepsLines;
+                page.putTogether(goes);
+                EXPECT_EQ(page.text(), "call mum on")
+                    << word << " " << device << " " << &goes - ways;
+            }
+        }
+    }
+}
+
+TEST(LiveCursiveThreads, WriteALetterOverAnother) {
+    for (const float xHeight : {14, 20}) {
+        Page page;
+        page.writer = Writer({.xHeight = xHeight});
+        const PenInk first = page.write("h"), second = page.write("o"), third = page.write("m");
+        page.write("e it");
+        const InkField written = page.inputMethod.field();
+        page.writer.wait(5000);
+        for (const Device device : everyDevice) {
+            page.device = device;
+            for (const char* letter : {"M", "W", "m", "w", "B", "8", "H", "E", "t", "x", "k"}) {
+                const struct {
+                    const PenInk& old;
+                    std::string before, after;
+                } places[] = {{first, "", "ome it"}, {second, "h", "me it"}, {third, "ho", "e it"}};
+                for (const auto& place : places) {
+                    const PenBox old(place.old), ink(Writer({.xHeight = xHeight}).write(letter));
+                    page.inputMethod.setField(written);
+                    page.writer.moveTo(old.centerX() - ink.width() / 2, 100);
+                    page.putTogether(page.writer.write(letter));
+                    EXPECT_EQ(page.text(), (place.before + letter + place.after).c_str())
+                        << xHeight << " " << device;
+                }
+            }
+        }
+    }
+}
+
+TEST(LiveCursiveThreads, StrikeOutWordsThatStandFarApart) {
+    for (const float gap : {24, 50, 90}) {
+        Page page;
+        const PenBox on = page.write("on");
+        page.writer.moveTo(on.right + gap, 100);
+        const PenBox it = page.write("it");
+        const InkField written = page.inputMethod.field();
+        page.writer.wait(5000);
+        for (const Device device : everyDevice) {
+            page.device = device;
+            for (const float y : {90, 93, 96}) {
+                page.inputMethod.setField(written);
+                page.put({page.writer.draw({on.left, y, it.right, y})});
+                EXPECT_EQ(page.text(), "") << gap << " " << y << " " << device;
+            }
+            page.inputMethod.setField(written);
+            page.put({page.writer.cutUp(on, it)});
+            EXPECT_EQ(page.text(), "onit") << gap << " " << device;
+        }
+    }
+}
+
+TEST(LiveCursiveThreads, UnderlineWhatReachesBelowTheBaseline) {
+    for (const char* word : {"jpg", "some", "gypsy"}) {
+        Page page;
+        page.write("a ");
+        const PenBox ink = page.write(word);
+        page.write(" b");
+        const InkField written = page.inputMethod.field();
+        nivu::List<nivu::Rect> boxes;
+        nivu::List<float> baselines, shifts;
+        for (const kx::Segment& character : written.segments(kx::Candidate::Char)) {
+            const nivu::Rect box = character.inkRange().boundingRect();
+            if (character.isEmpty())
+                continue;
+            boxes.append(nivu::Rect(box.getLeft(), 70, box.getWidth(), 40));  // as a font's are
+            baselines.append(100);
+            shifts.append(20);
+        }
+        const InkField typeset = kx::Formatter::fontifyRange(
+            written, written.topLevelSegment().inkRange(), boxes, baselines, shifts);
+        page.writer.wait(5000);
+        int underlined = 0;
+        for (const Device device : everyDevice) {
+            page.device = device;
+            for (const InkField& field : {written, typeset}) {
+                page.inputMethod.setField(field);
+                page.put({page.writer.draw({ink.left, 105, ink.right, 105})});
+                EXPECT_EQ(page.listener.count("underline"), ++underlined) << word << " " << device;
+                EXPECT_EQ(page.text(), written.selectedLabel()) << device;
+                page.inputMethod.setField(field);
+                page.put({page.writer.draw({ink.left - 3, 90, ink.right + 3, 90})});
+                EXPECT_EQ(page.text(), "a b") << word << " " << device;
             }
         }
     }
@@ -305,7 +485,7 @@ TEST(LiveCursiveThreads, OverwriteBothEndsOfALineAtOnce) {
     page.writer.wait(5000);
     PenInk ink;
     for (const auto& [old, letter] : {std::pair{first, "a"}, {last, "s"}}) {
-        page.writer.moveTo(support::PenBox(old).left, 100);
+        page.writer.moveTo(PenBox(old).left, 100);
         ink.push_back(page.writer.write(letter).front());
     }
     page.putTogether(ink);
@@ -318,7 +498,7 @@ TEST(LiveCursiveThreads, OverwriteTwoWordsAtOnce) {
     const PenInk old = page.write("nose came");
     page.write(" six");
     page.writer.wait(5000);
-    page.writer.moveTo(support::PenBox(old).left, 100);
+    page.writer.moveTo(PenBox(old).left, 100);
     page.putTogether(page.writer.write("case none"));
     EXPECT_EQ(page.text(), "one case none six");
 }
@@ -394,10 +574,13 @@ TEST(LiveCursiveThreads, EditOnBothSidesOfANumberFromRightToLeft) {
         {page.writer.joinLink(number, first), "אב12 הוא"},
         {page.writer.joinLink(last, number), "אב 12הוא"},
     };
-    for (const auto& c : cases) {
-        page.inputMethod.setField(written);
-        page.put({c.gesture});
-        EXPECT_EQ(page.text(), c.edited);
+    for (const Device device : everyDevice) {
+        page.device = device;
+        for (const auto& c : cases) {
+            page.inputMethod.setField(written);
+            page.put({c.gesture});
+            EXPECT_EQ(page.text(), c.edited) << device;
+        }
     }
     page.writer.moveTo(600, 180);
     page.write("אב");
@@ -443,7 +626,7 @@ TEST(LiveCursiveThreads, KeepWordsOfAnotherScriptWhole) {
 TEST(LiveCursiveThreads, WriteAndEraseOnManyLinesInAnyOrder) {
     struct Word {
         std::string text;
-        support::PenBox place;
+        PenBox place;
     };
     const struct {
         const char* alphabet;

@@ -432,6 +432,12 @@ TEST(EditFeaturesOfGestures, PigTail) {
         }
         return path;
     };
+    const auto onWholePixels = [](const Path& path) {
+        Path pixels;
+        for (const Point& point : path.points())
+            pixels.lineTo(std::round(point.x()), std::round(point.y()));
+        return pixels;
+    };
     const struct {
         const char* gesture;
         Path path;
@@ -441,6 +447,7 @@ TEST(EditFeaturesOfGestures, PigTail) {
         {"one turn", loop(64, 1, {0.1f, 0}), 0.875f},
         {"one turn the other way", loop(64, -1, {0.1f, 0}), 0.875f},
         {"two turns", loop(64, 2, {0.1f, 0}), 1},
+        {"points of a slow hand", onWholePixels(loop(600, 1.5f, {60, 0})), 1},
         {"few points", loop(6, 1, {0.1f, 0}), 5 / 6.f},
         {"few points the other way", loop(6, -1, {0.1f, 0}), 5 / 6.f},
         {"ends lower", loop(64, 1, {0, 5}), 0},

@@ -91,16 +91,22 @@ TEST_F(LiveIsolatedThreads, EditWithGesturesWhileTheBoxesStay) {
     expectText("ab cd_");
     const InkField written = inputMethod.field();
     writer.wait(2000);
-    for (const auto& c : cases) {
-        inputMethod.setField(written);
-        const int before = live.listener.count(c.gesture);
-        live.put({c.draw()});
-        EXPECT_EQ(live.listener.count(c.gesture), before + 1) << c.gesture;
-        expectText(c.edited);
+    for (const support::Device device : support::everyDevice) {
+        SCOPED_TRACE(device);
+        live.device = device;
+        for (const auto& c : cases) {
+            inputMethod.setField(written);
+            const int before = live.listener.count(c.gesture);
+            live.put({c.draw()});
+            EXPECT_EQ(live.listener.count(c.gesture), before + 1) << c.gesture;
+            expectText(c.edited);
+        }
+        for (const char* text : {"x", "M", "W", "m"}) {
+            inputMethod.setField(written);
+            live.putTogether(letter(1, text));
+            expectText(("a" + std::string(text) + " cd_").c_str());
+        }
     }
-    inputMethod.setField(written);
-    live.put(letter(1, "x"));
-    expectText("ax cd_");
 }
 
 TEST_F(LiveIsolatedThreads, TypeWithGesturesInEmptyBoxes) {
