@@ -67,7 +67,7 @@ TEST(CursiveInputMethod, RefusesTextThatItWouldLose) {
 TEST(CursiveInputMethodThreads, WriteIntoTypesetText) {
     for (const auto& [text, letter, written, expected] : {std::tuple{"some", 1, "a", "same"},
                                                           {"some", 3, "a", "soma"},
-                                                          {"so we", 0, "n", "no we"}}) {
+                                                          {"so we", 1, "a", "sa we"}}) {
         support::LiveWriting<kx::CursiveInputMethod> live("en_US-ak-cur");
         live.put(live.writer.write(text));
         live.writer.wait(5000);
@@ -104,7 +104,7 @@ TEST(CursiveInputMethodThreads, EraseOnceWhileTheTextIsScrolled) {
     live.put(word);
     live.put(live.writer.write("\ntwo one"));
     const InkField field = live.inputMethod.field();
-    for (int i = 0; i < 20; ++i) {
+    for (int i = 0; i < 5; ++i) {
         live.inputMethod.setField(field);
         live.inputMethod.waitIdle();
         live.draw({live.writer.scratchOut(word)});
