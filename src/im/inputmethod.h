@@ -112,8 +112,8 @@ public:
     GestureType gestureType() const;
     nivu::List<InkItem> gestureStrokes() const;
 
-    /// Block until nothing is left to do, and until the next recognition result. In a callback,
-    /// which they would wait for, they return at once.
+    /// Block until nothing is left to do, and until the next recognition result; both also until a
+    /// pen that is down goes up. In a callback, which they would wait for, they return at once.
     void waitIdle();
     void waitReco();
 

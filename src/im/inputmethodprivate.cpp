@@ -129,6 +129,9 @@ void InputMethodPrivate::addStrokes(const nivu::List<InkItem>& strokes) {
     sequencerRequest(&down);
     UpdateRequest up = requestOf(UpdateRequest::PenUp);
     up.strokes = strokes;
+    for (InkItem& item : up.strokes)
+        if (item.is(InkItem::FlowMarker))
+            item.detach();  // each comes back once, also when one is sent again
     sequencerRequest(&up);
 }
 

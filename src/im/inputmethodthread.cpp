@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <chrono>
+#include <functional>
+#include <set>
 #include <system_error>
 #include <utility>
 
@@ -17,21 +19,6 @@ namespace kx {
 namespace {
 
 constexpr std::chrono::milliseconds cancelPeriod(10);
-
-/// By identity: a marker may equal another that was made in the same millisecond.
-nivu::List<InkItem> withoutThese(const nivu::List<InkItem>& items, nivu::List<InkItem> excluded) {
-    nivu::List<InkItem> left;
-    for (const InkItem& item : items) {
-        const auto found =
-            std::find_if(excluded.begin(), excluded.end(),
-                         [&](const InkItem& candidate) { return candidate.sharesDataWith(item); });
-        if (found == excluded.end())
-            left.append(item);
-        else
-            excluded.remove(static_cast<int>(found - excluded.begin()));
-    }
-    return left;
-}
 
 template <class... Item>
 void log(const nivu::String& name, const Item&... items) {
@@ -91,12 +78,13 @@ bool InputMethodThread::isWorkerOf(const EditListener* driver) {
 
 void InputMethodThread::tag(const InkField& newField, bool forced) {
     std::lock_guard<std::mutex> lock(mutex);
-    nivu::List<InkItem> pending;
-    if (forced)
-        pending = itemsWithout(field.pendingStrokes(), newField.topLevelSegment().items());
+    const nivu::List<InkItem> lacking =
+        forced ? pendingItemsLackingIn(newField, field) : nivu::List<InkItem>();
     field = newField;
-    if (!pending.isEmpty()) {
-        pending.extend(itemsWithout(newField.pendingStrokes(), pending));
+    if (!lacking.isEmpty()) {
+        nivu::List<InkItem> pending = newField.pendingStrokes();
+        pending.extend(lacking);
+        std::ranges::stable_sort(pending, {}, &InkItem::timeStamp);
         field.setPendingStrokes(pending);
     }
     post(TagTask);
@@ -234,12 +222,25 @@ void InputMethodThread::eventLoop() {
 }
 
 void InputMethodThread::tagField(InkField taken) {
-    const nivu::List<InkItem> pending = taken.pendingStrokes();
-    if (!reportedMarkers.isEmpty())
-        taken.setPendingStrokes(withoutThese(pending, reportedMarkers));
-    reportedMarkers = flowMarkers(pending);
+    std::erase_if(reportedMarkers, std::not_fn(&ReportedMarker::mayComeAgain));
+    if (!reportedMarkers.empty())
+        taken.setPendingStrokes(withoutReported(taken.pendingStrokes()));
+    for (const InkItem& marker : flowMarkers(taken.pendingStrokes()))
+        reportedMarkers.emplace_back(marker);
     oracle->processTagTask(taken);
     reportTags();
+}
+
+/// By identity: a marker may equal another that was made in the same millisecond.
+nivu::List<InkItem> InputMethodThread::withoutReported(const nivu::List<InkItem>& items) const {
+    std::set<const InkItemData*> reported;
+    for (const ReportedMarker& marker : reportedMarkers)
+        reported.insert(&marker.payload());
+    nivu::List<InkItem> left;
+    for (const InkItem& item : items)
+        if (!reported.contains(&item.payload()))
+            left.append(item);
+    return left;
 }
 
 void InputMethodThread::recognizeField(const InkField& taken) {

@@ -3,6 +3,7 @@
 #include <condition_variable>
 #include <mutex>
 #include <thread>
+#include <vector>
 
 #include "ink/field/inkfield.h"
 
@@ -46,7 +47,7 @@ public:
     /// Whether the calling thread works for that driver; false for null.
     static bool isWorkerOf(const EditListener* driver);
 
-    /// A forced step tags the strokes of the interrupted one again.
+    /// A forced step tags the strokes of the interrupted one again, where the new field has them.
     void tag(const InkField& field, bool forced);
     void dispatch(const nivu::List<InkItem>& strokes);
     /// Ignored when the worker is superseded.
@@ -74,6 +75,7 @@ protected:
 private:
     void eventLoop();
     void tagField(InkField field);
+    nivu::List<InkItem> withoutReported(const nivu::List<InkItem>& items) const;
     void recognizeField(const InkField& field);
     void reportTags();
 
@@ -95,9 +97,13 @@ private:
     nivu::List<InkItem> dispatchList;
     bool running = false;
 
-    /// The flow markers of the last tagging step; worker only. They stay in the sequencer's field
-    /// until a step is done, but are reported by the first.
-    nivu::List<InkItem> reportedMarkers;
+    struct ReportedMarker : InkItem {
+        explicit ReportedMarker(const InkItem& marker) : InkItem(marker) {}
+        /// Whether somebody has it who may bring it again: the sequencer until the step is done,
+        /// or an application with a field that it will put back.
+        bool mayComeAgain() const { return !nivu::isOnlyOwner(data); }
+    };
+    std::vector<ReportedMarker> reportedMarkers;  ///< worker only
 
     std::thread thread;
 };

@@ -1,8 +1,20 @@
 #include "im/pendingitems.h"
 
 #include <set>
+#include <tuple>
 
 namespace kx {
+
+namespace {
+
+/// What stays of a stroke that is moved.
+using Writing = std::tuple<nivu::TimeStamp, std::uint32_t, int>;
+
+Writing writingOf(const InkItem& stroke) {
+    return {stroke.timeStamp(), stroke.duration(), stroke.length()};
+}
+
+}  // namespace
 
 nivu::List<InkItem> flowMarkers(const nivu::List<InkItem>& items) {
     nivu::List<InkItem> markers;
@@ -30,6 +42,40 @@ nivu::List<InkItem> itemsWithout(const nivu::List<InkItem>& items,
             excluded.erase(found);
     }
     return left;
+}
+
+nivu::List<InkItem> pendingItemsLackingIn(const InkField& next, const InkField& before) {
+    const nivu::List<InkItem> pending = before.pendingStrokes();
+    if (pending.isEmpty())
+        return pending;
+    std::set<nivu::TimeStamp> times;
+    for (const InkItem& item : pending)
+        times.insert(item.timeStamp());
+    const auto itemsOfTheirTime = [&times](const InkField& field) {
+        nivu::List<InkItem> items;
+        for (const InkItem& item : field.items())
+            if (times.contains(item.timeStamp()))
+                items.append(item);
+        return items;
+    };
+    const nivu::List<InkItem> there = itemsOfTheirTime(next);
+    const nivu::List<InkItem> notThere = itemsWithout(pending, there);
+    if (notThere.isEmpty())
+        return notThere;
+
+    std::multiset<Writing> moved;
+    for (const InkItem& item : itemsWithout(there, itemsOfTheirTime(before)))
+        if (item.is(InkItem::Stroke))
+            moved.insert(writingOf(item));
+    nivu::List<InkItem> lacking;
+    for (const InkItem& item : notThere) {
+        const auto same = item.is(InkItem::Stroke) ? moved.find(writingOf(item)) : moved.end();
+        if (same == moved.end())
+            lacking.append(item);
+        else
+            moved.erase(same);
+    }
+    return lacking;
 }
 
 }  // namespace kx

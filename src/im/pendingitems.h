@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ink/inkitem.h"
+#include "ink/field/inkfield.h"
 
 namespace kx {
 
@@ -12,5 +12,8 @@ int countWithoutFlowMarkers(const nivu::List<InkItem>& items);
 /// second stays once.
 nivu::List<InkItem> itemsWithout(const nivu::List<InkItem>& items,
                                  const nivu::List<InkItem>& others);
+/// What waits in a field and is lacking in the one that takes its place. That one may be moved: a
+/// stroke of the same time and number of points is the same stroke.
+nivu::List<InkItem> pendingItemsLackingIn(const InkField& next, const InkField& before);
 
 }  // namespace kx

@@ -273,7 +273,7 @@ nivu::Path InkItem::pathOf(const IntegerRange& range) const {
 }
 
 InkItem InkItem::mapped(const nivu::Transform& transform) const {
-    if (isEmpty() || is(StringHolder))
+    if (isEmpty() || is(StringHolder) || is(FlowMarker))  // whose points are no places
         return *this;
     InkItem item = withPath(*this, transform.map(data->path));
     deriveUserParams(*this, item, 0, transform);

@@ -36,7 +36,8 @@ public:
     void setListener(InkSearchListener* listener);
     InkSearchListener* getListener() const;
 
-    /// Pending strokes are not indexed. A write that fails shows only in the log.
+    /// Neither pending strokes nor typed text are indexed. After any change of the field the index
+    /// must be built again. A write that fails shows only in the log.
     void buildIndex(const InkField& field, const nivu::String& path);
     /// `write` is called on the worker, as `read` below. The flags have no effect.
     void buildIndex(const InkField& field, Indexer::WriteCallback write, void* user, short flags);

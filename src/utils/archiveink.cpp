@@ -135,7 +135,8 @@ Archive& Archive::operator&(InkRange& range) {
     const TracedRecord traced(4, "InkRange");
     const auto block = blockFor(*this, range);
     transfer(block->ranges);
-    deliver(range, InkRange(block));
+    // A time that was changed on the way puts its item at another place in the order.
+    deliver(range, isReading() ? InkRange::fromPieces(std::move(block->ranges)) : InkRange(block));
     return *this;
 }
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <future>
@@ -108,6 +109,67 @@ TEST(InputMethodThreads, FieldsPutAtAnyTimeReplaceWhatWasThere) {
     writer.join();
     inputMethod.waitIdle();
     EXPECT_TRUE(inputMethod.field().topLevelSegment().inkRange().contains(kx::InkRange(last)));
+}
+
+TEST(InputMethodThreads, AFieldPutWhileItsStrokesWaitLosesAndDoublesNone) {
+    const InkItem first = support::stroke({{0, 0}, {0, 10}}, 1000),
+                  second = support::stroke({{5, 0}, {5, 10}}, 2000);
+    nivu::Transform scrolled;
+    scrolled.translate(30, -80);
+    const struct {
+        const char* name;
+        size_t afterSteps;  ///< of the worker, since the field was read
+        std::function<InkField(const InkField&)> change;
+    } cases[] = {
+        {"as it was", 0, [](const InkField& field) { return field; }},
+        {"as it was, late", 1, [](const InkField& field) { return field; }},
+        {"moved", 0, [&](const InkField& field) { return field.mapped(scrolled); }},
+        {"moved, late", 1, [&](const InkField& field) { return field.mapped(scrolled); }},
+        {"without its strokes", 0, [](const InkField&) { return InkField(); }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        std::vector<nivu::List<InkItem>> waiting;
+        InkField read;
+        kx::InputMethod* writing = nullptr;
+        Script script;
+        script.decide = [&](const InkField& field, bool) {
+            waiting.push_back(field.pendingStrokes());
+            if (waiting.size() == 1)
+                read = writing->field();
+            if (waiting.size() == 1 + c.afterSteps)
+                writing->setField(c.change(read));
+            Script::Decision decision;
+            decision.strokes = 1;
+            return decision;
+        };
+        support::RecordingListener listener;
+        ScriptedInputMethod inputMethod(script);
+        writing = &inputMethod;
+        inputMethod.setListener(&listener);
+        inputMethod.setConfig(kx::InputMethodConfig());
+        inputMethod.addStrokes(
+            {first, InkItem::createFlowMarker(7, nivu::TimeStamp(1500)), second});
+        inputMethod.waitIdle();
+
+        EXPECT_EQ(inputMethod.field().selectedLabel(), "xx");
+        for (const nivu::List<InkItem>& strokes : waiting)
+            EXPECT_TRUE(std::ranges::is_sorted(strokes, {}, &InkItem::timeStamp));
+        EXPECT_EQ(listener.count("flowSync 7"), 1);
+    }
+}
+
+TEST(InputMethodThreads, AFlowMarkerThatIsSentAgainComesBackAgain) {
+    support::RecordingListener listener;
+    ScriptedInputMethod inputMethod;
+    inputMethod.setListener(&listener);
+    inputMethod.setConfig(kx::InputMethodConfig());
+    const InkItem marker = InkItem::createFlowMarker(7);
+    for (int times = 1; times <= 3; ++times) {
+        inputMethod.addStroke(marker);
+        inputMethod.waitIdle();
+        EXPECT_EQ(listener.count("flowSync 7"), times);
+    }
 }
 
 /// Another stroke is written just when the worker has been told to wait, and before it knows.

@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <map>
 #include <random>
 #include <set>
+#include <utility>
 
 #include "im/inputmethodthread.h"
 #include "support/inkbuilders.h"
@@ -143,6 +145,7 @@ private:
     Script::Decision decide(const InkField& field, bool resumed) {
         Script::Decision decision;
         const int pending = field.pendingStrokes().size();
+        EXPECT_TRUE(std::ranges::is_sorted(field.pendingStrokes(), {}, &InkItem::timeStamp));
         if (pending == 0) {
             decision.retagMs = chance(30) ? 10 : 0;
             return decision;
@@ -173,7 +176,7 @@ private:
     void act() {
         if (!busy || stopped || chance(60))
             return;
-        switch (random() % 12) {
+        switch (random() % 15) {
             case 0:
             case 1:
             case 2:
@@ -193,6 +196,14 @@ private:
             case 10:
                 replaced = written;
                 return put(InkField());
+            case 11:
+                return put(scrolled(inputMethod.field()));
+            case 12:
+                kept = inputMethod.field();
+                return;
+            case 13:
+                replaced = written;
+                return put(scrolled(std::exchange(kept, InkField())));
             default:
                 if (chance(95))
                     return;
@@ -223,7 +234,7 @@ private:
     InkItem newStroke() {
         written.insert(next);
         const float x = static_cast<float>(next++);
-        return support::stroke({{x, 0}, {x, 10}});
+        return support::stroke({{x, 0}, {x, 10}}, nivu::TimeStamp().milliseconds());
     }
 
     void addStrokes(int count) {
@@ -232,6 +243,12 @@ private:
             strokes.append(newStroke());
         inputMethod.addStrokes(strokes);
         penIsDown = false;
+    }
+
+    InkField scrolled(const InkField& field) {
+        nivu::Transform up;
+        up.translate(0, chance(50) ? -80 : 0);
+        return field.mapped(up);
     }
 
     void put(const InkField& field) {
@@ -250,6 +267,7 @@ private:
         used.clear();
         replaced.clear();
         markers.clear();
+        kept = InkField();
     }
 
     std::mt19937 random;
@@ -259,6 +277,7 @@ private:
     std::set<int> used;      ///< by gestures
     std::set<int> replaced;  ///< by a field without them
     std::map<int, int> markers;
+    InkField kept;  ///< read at some time, to be put back later
     bool penIsDown = false;
     bool busy = true;
     bool stopped = false;

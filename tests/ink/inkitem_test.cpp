@@ -206,6 +206,7 @@ TEST(InkItem, DerivedItemsKeepTimeAndKind) {
 
     const InkItem holder = InkItem::createStringHolder(2, now);
     EXPECT_TRUE(holder.mapped(twice).sharesDataWith(holder));
+    EXPECT_EQ(InkItem::createFlowMarker(7, now).mapped(twice).flowMarker(), 7);
 
     const std::pair<kx::IntegerRange, int> cuts[] = {
         {{2, 4}, 3}, {{-5, 0}, 1}, {{8, 2147483647}, 2}, {{12, 14}, 0}, {{}, 0}};

@@ -428,9 +428,16 @@ std::vector<Letter> Reader::withBlanks(std::vector<Letter> letters, const Part& 
                 lastLetterOf[static_cast<size_t>(k)] = i;
         }
     }
+    // Something new may have been written before the gap.
+    const auto gapFrom = [&letters](size_t place) {
+        for (size_t i = place; i < letters.size() && !letters[i].isKnown; ++i)
+            if (letters[i].segment.range.empty())
+                return i;
+        return place;
+    };
     std::multimap<size_t, size_t> blanksBefore;  // by letter
     for (const auto& [before, blank] : blanks)
-        blanksBefore.emplace(before == nothing ? 0 : lastLetterOf.at(before) + 1, blank);
+        blanksBefore.emplace(gapFrom(before == nothing ? 0 : lastLetterOf.at(before) + 1), blank);
     std::vector<Letter> all;
     for (size_t i = 0; i <= letters.size(); ++i) {
         const auto [begin, end] = blanksBefore.equal_range(i);

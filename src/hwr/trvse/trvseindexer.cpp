@@ -1,6 +1,7 @@
 #include "hwr/trvse/trvseindexer.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 #include "core/logname.h"
@@ -211,7 +212,7 @@ void TRVSEIndexer::addStroke(const InkItem& item, const IntegerRange& range) {
     const int last = points.count() - 1;
     // The engine wants a stroke to end in motion.
     if (last > 0 && points.x[last] == points.x[last - 1] && points.y[last] == points.y[last - 1])
-        points.y[last] *= 1.005f;
+        points.y[last] = std::nextafter(points.y[last], HUGE_VALF);
     sendStroke<&TextInputInterface::addStroke>(handle(), mInput.get(), points);
     InkDebug(Log::Engines) << *this << points << mEngine->errorString();
 }

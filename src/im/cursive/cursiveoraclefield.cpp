@@ -164,7 +164,15 @@ InkField CursiveOracle::FieldWriter::write() {
 InkRange CursiveOracle::FieldWriter::inkOfNoWord(const InkField& result) const {
     const InkRange ink = field.topLevelSegment().inkRange();
     const InkRange read = result.topLevelSegment().inkRange();
-    return read.contains(ink) ? InkRange() : InkRange::getRealInkRange(ink.substracted(read));
+    if (read.contains(ink))
+        return InkRange();
+    // Line breaks are made anew, without the ink that those of typed text have.
+    nivu::List<InkRange> lineBreaks;
+    for (const Segment& word : field.segments(Candidate::Word))
+        if (word.isLineBreak())
+            lineBreaks.append(word.inkRange());
+    return InkRange::getRealInkRange(
+        ink.substracted(read).substracted(InkRange::unionOf(lineBreaks)));
 }
 
 void CursiveOracle::FieldWriter::placeWords(nivu::List<Segment> words) {

@@ -7,6 +7,20 @@
 
 namespace kx {
 
+namespace {
+
+/// What keeps the field from being written in; null when nothing does.
+const char* faultOf(const InkField& field) {
+    if (const char* fault = wordFault(field))
+        return fault;
+    for (const Segment& character : field.segments(Candidate::Char))
+        if (const char* fault = characterFault(character))
+            return fault;
+    return nullptr;
+}
+
+}  // namespace
+
 CursivePrivate::CursivePrivate(const nivu::String& name, InputMethod* inputMethod)
     : InputMethodPrivate(name, inputMethod) {}
 
@@ -27,17 +41,15 @@ void CursivePrivate::setConfig(const InputMethodConfig& newConfig) {
 }
 
 InkField CursivePrivate::defaultOverwriteGesture(const InkField& field, const InkRange& range) {
-    return defaultEraseGesture(field, range, true);
+    // Typeset letters are not read again, so that a space put among them would stay.
+    return defaultEraseGesture(field, range, !range.is(InkItem::CharBox));
 }
 
 bool CursivePrivate::validate(const InkField& field) {
-    for (const Segment& character : field.segments(Candidate::Char)) {
-        if (const char* fault = characterFault(character)) {
-            setError(InputMethod::Error::MalformedInput, fault);
-            return false;
-        }
-    }
-    return true;
+    const char* fault = faultOf(field);
+    if (fault)
+        setError(InputMethod::Error::MalformedInput, fault);
+    return !fault;
 }
 
 float CursivePrivate::spaceWidthFromWords(const nivu::List<Segment>& words) const {

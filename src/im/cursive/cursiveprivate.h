@@ -30,7 +30,7 @@ public:
                                  bool addSpace) override;
     InkField defaultOverwriteGesture(const InkField& field, const InkRange& range) override;
 
-    /// Every character must be one that an input method takes.
+    /// Every word must have its characters, and each be one that an input method takes.
     bool validate(const InkField& field) override;
 
     /// The field with the label's character at its end, frozen.

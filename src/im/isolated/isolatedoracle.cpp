@@ -1,12 +1,24 @@
 #include "im/isolated/isolatedoracle.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "im/text/activewords.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
 
 namespace kx {
+
+namespace {
+
+/// From the edge; 0 inside.
+float distanceTo(const nivu::Rect& box, const nivu::Point& point) {
+    const float dx = std::max({box.getLeft() - point.x(), point.x() - box.getRight(), 0.0f});
+    const float dy = std::max({box.getTop() - point.y(), point.y() - box.getBottom(), 0.0f});
+    return std::hypot(dx, dy);
+}
+
+}  // namespace
 
 /// The boxes of a field while new strokes are put into them.
 struct IsolatedOracle::Boxes {
@@ -149,18 +161,29 @@ int IsolatedOracle::closestBoxIndex(const nivu::List<Segment>& boxes, const InkI
     if (boxes.size() < 2)
         return boxes.size() - 1;
     const nivu::Point centre = stroke.barycenter();
-    int next = -1;
-    float nextLeft = 0;
-    for (int i = 0; i < boxes.size(); ++i) {
-        const nivu::Rect box = boxes[i].inkRange().boundingRect();
-        if (box.contains(centre))
-            return i;
-        if (box.getLeft() > centre.x() && (next == -1 || box.getLeft() < nextLeft)) {
-            next = i;
-            nextLeft = box.getLeft();
+    const nivu::Rect ink = stroke.boundingRect();
+    const auto nearest = [&](auto mayBe) {
+        int found = -1;
+        float least = 0;
+        for (int i = 0; i < boxes.size(); ++i) {
+            const nivu::Rect box = boxes[i].inkRange().boundingRect();
+            const float distance = distanceTo(box, centre);
+            if (mayBe(box) && (found == -1 || distance < least)) {
+                found = i;
+                least = distance;
+            }
         }
-    }
-    return next;
+        return found;
+    };
+    // Around it, or above or below as the dot of an "i" may be
+    int index = nearest([&](const nivu::Rect& box) {
+        return box.getLeft() <= centre.x() && centre.x() <= box.getRight();
+    });
+    if (index == -1)
+        index = nearest([&](const nivu::Rect& box) { return box.intersects(ink); });
+    if (index == -1)
+        index = nearest([&](const nivu::Rect& box) { return box.getLeft() > centre.x(); });
+    return index;
 }
 
 void IsolatedOracle::write(const InkItem& stroke, Boxes& boxes) const {

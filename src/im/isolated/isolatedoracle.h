@@ -27,7 +27,8 @@ protected:
 
     /// The box written in last, the first one when there is no writing; -1 without boxes.
     int newestBoxIndex(const nivu::List<Segment>& boxes) const;
-    /// The box around the stroke, else the next one on its right; -1 for none.
+    /// The box around the stroke, else the nearest above or below it, else one that it touches,
+    /// else the next on its right; -1 for none.
     int closestBoxIndex(const nivu::List<Segment>& boxes, const InkItem& stroke) const;
 
 private:

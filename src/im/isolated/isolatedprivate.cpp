@@ -13,6 +13,8 @@ namespace {
 const char* faultOf(const InkField& field) {
     if (!field.inkLayout().modifiers().has(InkLayout::Iso))
         return "IsolatedOutput modifier flag is not set in the field's inkLayout";
+    if (const char* fault = wordFault(field))
+        return fault;
     const nivu::List<Segment> characters = field.segments(Candidate::Char);
     for (const Segment& character : characters) {
         if (const char* fault = characterFault(character))

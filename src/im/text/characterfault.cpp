@@ -1,6 +1,20 @@
 #include "im/text/characterfault.h"
 
+#include <algorithm>
+
 namespace kx {
+
+namespace {
+
+/// Whether there is more than blanks and directional marks.
+bool hasText(const nivu::String& label) {
+    return std::ranges::any_of(label.characters(), [](const nivu::Char& character) {
+        return character.unicode() > ' ' && !character.isSpacing() &&
+               !character.is(nivu::Char::BidiMarker);
+    });
+}
+
+}  // namespace
 
 const char* characterFault(const Segment& character) {
     bool hasCharBox = false;
@@ -23,6 +37,17 @@ const char* characterFault(const Segment& character) {
                    "character items";
     }
     return nullptr;
+}
+
+const char* wordFault(const InkField& field) {
+    const nivu::List<Segment> texts =
+        field.topLevelSegment().segmentsOfType(Candidate::Sentence, Candidate::Word);
+    const auto isWhole = [](const Segment& text) {
+        const Candidate& reading = text.selectedCandidate();
+        return reading.segments().isEmpty() && hasText(reading.label());
+    };
+    return std::ranges::any_of(texts, isWhole) ? "Found a word without character segments"
+                                               : nullptr;
 }
 
 }  // namespace kx

@@ -30,6 +30,13 @@ struct TextOracle::Text {
     }
     /// A mark for every word.
     Marks unset() const { return std::vector<char>(words.vector().size()); }
+    InkRange inkOf(const Marks& marked) const {
+        nivu::List<InkRange> parts;
+        for (int i = 0; i < size(); ++i)
+            if (marked[i])
+                parts.append(words[i].inkRange());
+        return InkRange::unionOf(parts);
+    }
     /// Marks the words that have no other ink.
     Marks within(const InkRange& ink) const {
         Marks marks = unset();
@@ -95,7 +102,9 @@ void TextOracle::updateFieldTags(int strokeCount) {
         active.extend(inkBesideRecentWords(text, isRecent));
     frozen = frozen.substracted(InkRange::unionOf(active));
     Marks isFrozen = text.within(frozen);
-    context->tagsDelay = retagDelay(takeActiveInk(text, frozen, isFrozen), now);
+    const InkRange activeInk = takeActiveInk(text, frozen, isFrozen);
+    // Only words that have yet to grow old are worth another step when nothing is written.
+    context->tagsDelay = retagDelay(strokeCount == 0 ? text.inkOf(isRecent) : activeInk, now);
     const bool linesStayWhole = !field.inkLayout().modifiers().has(InkLayout::NoTLE) &&
                                 field.selectedLabel().contains("\n");
     context->tagsField =

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "ink/inkdump.h"
+#include "support/device.h"
 #include "support/enginehook.h"
 #include "support/inkbuilders.h"
 #include "support/memory.h"
@@ -163,6 +164,20 @@ TEST_F(InkIndexer, FindsWhatAPersonWrote) {
     }
     EXPECT_EQ(index.substr(0, 4), number(0));
     EXPECT_TRUE(std::filesystem::remove(path.c_str()));
+}
+
+TEST_F(InkIndexer, FindsWordsDownToTheFootOfAPage) {
+    constexpr int lineCount = 50;
+    for (const support::Device device : support::everyDevice) {
+        Writer writer;
+        Items all;
+        for (int i = 0; i < lineCount; ++i)
+            all.extend(support::strokes(told(writer.write("blue ink\n"), device)));
+        const InkField field = InkField::fromItemList(all);
+        indexer->index(field);
+        for (const char* word : {"blue", "ink"})
+            EXPECT_EQ(indexer->search(field, word).size(), lineCount) << word << " by " << device;
+    }
 }
 
 TEST_F(InkIndexer, LeavesDrawingsAndAlienInkOut) {

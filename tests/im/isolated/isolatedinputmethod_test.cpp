@@ -28,6 +28,8 @@ TEST(IsolatedInputMethod, TakesOnlyFieldsThatCanBeWrittenIn) {
     const nivu::Rect rect(0, 0, 80, 80);
     const InkItem guideBox = InkItem::createGuideBox(rect), stroke = support::straightStroke(5);
     const InkItem charBox = InkItem::createCharBox(rect);
+    InkField wordInABox = InkField::fromItemList({guideBox, stroke}, "a", 60, kx::Candidate::Word);
+    wordInABox.setInkLayout(support::BoxRow{0}.field("").inkLayout());
     const struct {
         InkField field;
         const char* fault;
@@ -38,6 +40,7 @@ TEST(IsolatedInputMethod, TakesOnlyFieldsThatCanBeWrittenIn) {
         {boxed({{stroke}}), nullptr},
         {boxed({{guideBox, stroke}, {InkItem::createGuideBox(rect), charBox}}), nullptr},
         {boxed({{guideBox}, {stroke}}), "Found a character segment without guide box item"},
+        {wordInABox, "Found a word without character segments"},
         {boxed({{stroke, charBox}}),
          "Found a character segment composed of a mixture of ink stroke and boxed character items"},
         {boxed({{charBox, InkItem::createCharBox(rect)}}),

@@ -118,7 +118,8 @@ TEST(IsolatedOracle, FindsTheBoxOfAStroke) {
         float x, y;
         int fromLeft, fromRight;  ///< the index in boxes listed from the left, from the right
     } cases[] = {
-        {40, 40, 0, 2}, {90, 40, 1, 1}, {-20, 40, 0, 2}, {290, 40, -1, -1}, {40, -50, 1, 1},
+        {40, 40, 0, 2},  {90, 40, 1, 1},  {-20, 40, 0, 2},  {290, 40, -1, -1},
+        {40, -50, 0, 2}, {240, -5, 2, 0}, {140, 100, 1, 1}, {282, 40, 2, 0},
     };
     const Oracle oracle;
     for (const auto& c : cases) {
@@ -130,6 +131,24 @@ TEST(IsolatedOracle, FindsTheBoxOfAStroke) {
         EXPECT_EQ(oracle.closestBoxIndex(boxes(true), stroke), c.fromRight) << c.x;
     }
     EXPECT_EQ(oracle.closestBoxIndex({}, support::stroke({{0, 0}, {9, 9}})), -1);
+}
+
+TEST(IsolatedOracle, FindsTheBoxOfAStrokeBetweenTwoRows) {
+    const struct {
+        float x, y;
+        int box;  ///< 0 to 2 above, 3 to 5 below
+    } cases[] = {
+        {140, 40, 1}, {140, 85, 1}, {140, 95, 4}, {140, 140, 4}, {190, 40, 2}, {190, 140, 5},
+    };
+    const InkField row = BoxRow{3}.field("___");
+    nivu::Transform below;
+    below.translate(0, 100);
+    const InkField rows = row.grafted(row.mapped(below), Candidate::Word);
+    for (const auto& c : cases) {
+        const InkItem stroke = support::stroke({{c.x - 5, c.y}, {c.x + 5, c.y}});
+        EXPECT_EQ(Oracle().closestBoxIndex(rows.segments(Candidate::Char), stroke), c.box)
+            << c.x << " " << c.y;
+    }
 }
 
 }  // namespace

@@ -52,6 +52,22 @@ TEST_F(LiveIsolatedThreads, ReadInkThatIsOlderThanItsBoxes) {
     EXPECT_FALSE(inputMethod.failed()) << inputMethod.errorString();
 }
 
+TEST_F(LiveIsolatedThreads, ReadADotAboveItsBox) {
+    for (const int index : {1, 5}) {  // among others, and in the last box
+        inputMethod.setField(row.field("______"));
+        for (int i = 0; i < row.count; ++i)
+            live.put(letter(i, i % 2 == 0 ? "s" : "o"));
+        writer.wait(2000);
+        support::PenInk high = letter(index, "i");
+        const float rise = PenBox(support::PenInk{high.back()}).bottom - (box(index).top - 2);
+        for (PenStroke& stroke : high)
+            for (support::PenPoint& point : stroke)
+                point.y -= rise;
+        live.put(high);
+        EXPECT_EQ(boxedText(inputMethod.field()), index == 1 ? "sisoso" : "sososi");
+    }
+}
+
 TEST_F(LiveIsolatedThreads, ReadALetterBehindABoxWithoutInk) {
     writer.moveTo(box(4).left + 5, box(4).bottom - 20);
     live.put({writer.backspace()});
