@@ -1,6 +1,8 @@
 #include "ink/beautification/formatter.h"
 
 #include <algorithm>
+#include <cmath>
+#include <vector>
 
 #include "ink/beautification/beautification.h"
 #include "ink/beautification/calculationlayout.h"
@@ -26,6 +28,29 @@ CalculationData calculationAt(const nivu::Transform& transform,
 
 bool isDefined(float metric) {
     return metric != Segment::baselineUndefined;
+}
+
+/// The unit at which digits that are typeset already keep their height, or else that of the
+/// handwriting. What is estimated from boxes would change the size with every correction.
+float unitOf(const Segment& calculation, const nivu::List<nivu::Rect>& rects) {
+    CalculationData data = calculationAt(nivu::Transform(), rects);
+    const nivu::List<Segment> given = calculation.segmentsOfType(Candidate::Terminal);
+    const nivu::List<Segment> inUnits = calculation.beautified(0, fontifyCalculationFunc, &data)
+                                            .segmentsOfType(Candidate::Terminal);
+    std::vector<float> units;
+    for (int i = 0; i < std::min(given.size(), inUnits.size()); ++i) {
+        const float unit = given[i].inkRange().boundingRect().getHeight() /
+                           inUnits[i].inkRange().boundingRect().getHeight();
+        if (given[i].is(InkItem::CharBox) && std::isnormal(unit) &&
+            given[i].selectedCandidate().label().containsOneCharOf("0123456789"))
+            units.push_back(unit);
+    }
+    if (units.empty())
+        return calculation.midlineShift();
+    // A digit that was an exponent before is smaller than the others.
+    const auto median = units.begin() + std::ssize(units) / 2;
+    std::ranges::nth_element(units, median);
+    return *median;
 }
 
 }  // namespace
@@ -92,7 +117,7 @@ nivu::Transform Formatter::getCalculationFitTransform(const InkField& field,
                                                       nivu::List<nivu::Rect> rects,
                                                       const nivu::Rect& frame) {
     const Segment top = field.topLevelSegment();
-    const float unit = top.midlineShift();
+    const float unit = unitOf(top, rects);
     float pen = top.inkRange().boundingRect().getX();
     float baseline = top.baseline();
     const nivu::Transform handwritten(unit, unit, pen, baseline);
