@@ -12,16 +12,6 @@ bool isUnknown(const Candidate& reading) {
            reading.label() == unknownLabel;
 }
 
-/// All "?" that are behind the symbols of the segment.
-nivu::List<Segment> writtenUnknowns(const Segment& segment) {
-    nivu::List<Segment> unknowns;
-    for (const Segment& symbol : segment.segmentsOfType(Candidate::Terminal))
-        for (const Candidate& reading : symbol.candidates())
-            if (isUnknown(reading))
-                unknowns.append(reading.segments().first());
-    return unknowns;
-}
-
 /// Typeset with the value it has a box for each digit.
 Segment inOneBox(Segment unknown) {
     const InkRange ink = unknown.inkRange();
@@ -70,9 +60,13 @@ Segment shownForUnknown(Segment symbol, const Segment& written) {
     return symbol;
 }
 
-Segment writtenUnknown(const Segment& value) {
-    const nivu::List<Segment> unknowns = writtenUnknowns(value);
-    return unknowns.isEmpty() ? Segment() : unknowns.first();
+nivu::List<Segment> writtenUnknowns(const Segment& shown) {
+    nivu::List<Segment> unknowns;
+    for (const Segment& symbol : shown.segmentsOfType(Candidate::Terminal))
+        for (const Candidate& reading : symbol.candidates())
+            if (isUnknown(reading))
+                unknowns.append(reading.segments().first());
+    return unknowns;
 }
 
 InkRange valuesOfUnknowns(const InkField& field) {
@@ -86,17 +80,16 @@ InkRange valuesOfUnknowns(const InkField& field) {
 }
 
 InkField withUnknownsAskedAgain(const InkField& field, const InkRange& kept) {
-    const Segment calculation = field.topLevelSegment();
     InkRange askedAgain;
-    const Segment asked = withValuesReplaced(
-        calculation, field.tagRange(InkTag::Transient),
-        [&](const Segment& value, const Segment& written) {
-            if (kept.intersects(value.inkRange()))
-                return value;
-            const Segment unknown = inOneBox(written);
-            askedAgain.append(unknown.inkRange());
-            return unknown;
-        });
+    const auto ask = [&](const Segment& value, const Segment& written) {
+        if (kept.intersects(value.inkRange()))
+            return value;
+        const Segment unknown = inOneBox(written);
+        askedAgain.append(unknown.inkRange());
+        return unknown;
+    };
+    const Segment asked =
+        withValuesReplaced(field.topLevelSegment(), field.tagRange(InkTag::Transient), ask);
     InkField result = field;
     result.setTopLevelSegment(asked);
     for (const InkTag& tag : field.tags())

@@ -12,8 +12,8 @@ namespace kx {
 /// The symbol of a value, with the "?" that it stands for.
 Segment shownForUnknown(Segment symbol, const Segment& written);
 
-/// The "?" that a value, or one symbol of it, stands for; an empty segment for anything else.
-Segment writtenUnknown(const Segment& value);
+/// The "?" that a symbol, a value or several of them side by side stand for; none for other ink.
+nivu::List<Segment> writtenUnknowns(const Segment& shown);
 
 /// The ink of all values that stand for a written "?".
 InkRange valuesOfUnknowns(const InkField& field);
