@@ -244,7 +244,7 @@ TEST(Formatter, FitsACalculationIntoItsFrame) {
     }
 }
 
-TEST(Formatter, TypesetDigitsKeepTheirSize) {
+TEST(Formatter, TypesetDigitsKeepTheirSizeAndPlace) {
     Calculation c;
     InkField field = InkField::fromSegment(
         c.node(Candidate::HorizontalPair,
@@ -255,6 +255,7 @@ TEST(Formatter, TypesetDigitsKeepTheirSize) {
     const auto estimated = [](const InkField& typeset, float midlineShift) {
         Segment calculation = typeset.topLevelSegment();
         calculation.setMidlineShift(midlineShift);
+        calculation.setBaseline(100 + midlineShift / 5);
         return InkField::fromSegment(calculation);
     };
     for (const float midlineShift : {7.0f, 20.0f})
