@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <thread>
 
 #include "ink/beautification/formatter.h"
 #include "solver/valuefunctions.h"
@@ -391,6 +392,25 @@ TEST_F(LiveCalcThreads, CanBeSolvedWhileTheyRead) {
     }
     calculator.waitIdle();
     EXPECT_EQ(answer(), "12×[3/4]+5^[2]=34");
+}
+
+TEST_F(LiveCalcThreads, ReadEachStrokeOnceWhileTheFieldIsPutBack) {
+    for (int i = 0; i < 5; ++i) {
+        clear();
+        const PenInk ink = writer.writeFormula("1+23");
+        std::jthread application([this](const std::stop_token& done) {
+            while (!done.stop_requested())
+                calculator.editField([](const InkField& field) { return field; });
+        });
+        for (const support::PenStroke& stroke : ink) {
+            live.draw({stroke});
+            std::this_thread::sleep_for(std::chrono::milliseconds(3));  // some are read at once
+        }
+        application.request_stop();
+        application.join();
+        calculator.waitIdle();
+        ASSERT_EQ(answer(), "1+23=24") << i;
+    }
 }
 
 TEST_F(LiveCalcThreads, ReportAMissingResourceOnceAndWorkAfterwards) {
