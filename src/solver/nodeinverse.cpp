@@ -82,18 +82,38 @@ double largestInexactTerm(const Node& sum) {
     for (const NodePtr& term : sum.children) {
         if (!term->isSolved() || term->numerator == 0)
             continue;
-        if (term->isInexact())
-            largest = std::max(largest, std::abs(term->toDouble()));
-        if (term->isFence() || dynamic_cast<const NodeAdditionSubtraction*>(term.get()))
-            largest = std::max(largest, largestInexactTerm(*term));
+        const double size = std::abs(term->toDouble());
+        const bool isSum =
+            term->isFence() || dynamic_cast<const NodeAdditionSubtraction*>(term.get());
+        const double largestWithin = isSum ? largestInexactTerm(*term) : 0;
+        // 10¹⁶ + 2 is more than doubles count to, and exact all the same.
+        const bool addsUpExactly = isSum && largestWithin == 0 && size == std::trunc(size);
+        largest = std::max(largest, largestWithin);
+        if (term->isInexact() && !addsUpExactly)
+            largest = std::max(largest, size);
     }
     return largest;
 }
 
-/// Whether the terms cancel but for their noise, as in sin 30° - 0.5.
-bool isNoiseOf(const Node& sum, const Value& result) {
-    const double noisyFrom = std::abs(result.toDouble()) / noiseOfInexactValues;
-    return noisyFrom > 0 && noisyFrom < largestCleanedValue && largestInexactTerm(sum) > noisyFrom;
+/// Takes from the result what is only the noise of the sum's terms, as in sin 30° - 0.5.
+void removeNoise(const Node& sum, Value& result) {
+    const double size = std::abs(result.toDouble());
+    const bool hasCancelled = std::ranges::any_of(sum.children, [&](const NodePtr& term) {
+        return term->isSolved() && std::abs(term->toDouble()) > size;
+    });
+    if (result.isSolved() && size != 0 && hasCancelled)
+        result.fixCancelledValue(largestInexactTerm(sum));
+}
+
+/// The tower from that level up, with 1 for every level that is unsolved.
+Value towerFrom(const Node& power, int level) {
+    Value tower = exactly(1);
+    for (int i = power.childCount() - 1; i >= level && tower.isSolved(); --i) {
+        Value raised = power.child(i).isSolved() ? Value(power.child(i)) : exactly(1);
+        raised.power(tower);
+        tower = raised;
+    }
+    return tower;
 }
 
 }  // namespace
@@ -114,8 +134,7 @@ Value sumOfSolved(const NodeAdditionSubtraction& sum) {
         else
             result.subtract(sum.child(i));
     }
-    if (result.isSolved() && isNoiseOf(sum, result))
-        result.setValue(0, 1);
+    removeNoise(sum, result);
     return result;
 }
 
@@ -138,22 +157,15 @@ Value SolvedFactors::quotient() const {
     return result;
 }
 
-Value towerFrom(const Node& power, int level) {
-    Value tower = exactly(1);
-    for (int i = power.childCount() - 1; i >= level && tower.isSolved(); --i) {
-        Value raised = power.child(i).isSolved() ? Value(power.child(i)) : exactly(1);
-        raised.power(tower);
-        tower = raised;
-    }
-    return tower;
-}
-
 void invertSum(NodeAdditionSubtraction& sum) {
     const Value known = sumOfSolved(sum);
     if (!known.isSolved())
         return requireOfUnsolved(sum, known, known);
     Value rest = sum;
     rest.subtract(known);
+    removeNoise(sum, rest);
+    if (sum.isInexact())  // what is required has its noise too
+        rest.fixCancelledValue(std::abs(sum.toDouble()));
     const bool firstIsSolved = sum.child(0).isSolved();
     if (!sum.adds() && !firstIsSolved)
         return requireOfUnsolved(sum, rest, exactly(0));

@@ -23,9 +23,6 @@ struct SolvedFactors {
     Value below{1, NoError};
 };
 
-/// The tower from that level up, with 1 for every level that is unsolved.
-Value towerFrom(const Node& power, int level);
-
 void invertSum(NodeAdditionSubtraction& sum);
 void invertProduct(NodeMultiplication& product);
 void invertPower(NodePower& power);

@@ -30,7 +30,6 @@ public:
     void writeTextRepr(nivu::String& out, int precision, WriteMode mode) const override;
 
     nivu::String name = "?";
-    bool zeroWouldBeFalse = false;  ///< its value is tiny, but the equation needs it
     bool bracketIfNegative = false;
 };
 

@@ -23,8 +23,10 @@ namespace kx::solver {
 
 namespace {
 
-// Up to these shares of the larger value, a difference is the noise of computing.
+// Up to these shares of the larger value, a difference is noise: of an inverse rule, of digits that
+// were written down from a result, and of computing.
 constexpr double noiseOfSolving = 1e-9;
+constexpr double noiseOfWriting = 1e-12;
 constexpr double noiseOfComputing = 1e-14;
 
 /// Empty when an operand is unsolved or was found impossible.
@@ -121,7 +123,7 @@ Result computePower(NodePower& power) {
         Value raised = power.child(level);
         if (!raised.isSolved())
             return std::nullopt;
-        if (raised.isNegligible() && tower.isNegligible())
+        if (raised.numerator == 0 && tower.numerator == 0)
             markImpossible(power.child(level + 1));
         raised.power(tower);
         if (!raised.isSolved()) {
@@ -185,7 +187,16 @@ void takeContent(NodeFence& fence) {
 Value differenceTo(const Value& required, const Node& node) {
     Value difference = required;
     difference.subtract(node);
+    if (required.isInexact() || node.isInexact())
+        difference.fixCancelledValue(
+            std::max(std::abs(required.toDouble()), std::abs(node.toDouble())));
     return difference;
+}
+
+/// What the solver, and not the person, has put into the tree.
+bool isSolution(const Node& node) {
+    return node.type == Node::Unknown ||
+           (node.type == Node::Number && static_cast<const NodeNumber&>(node).correction);
 }
 
 /// Whether the node has the required value, but for the noise of computing.
@@ -197,13 +208,30 @@ bool meets(const Node& node, const Value& required) {
                          std::max(std::abs(node.toDouble()), std::abs(required.toDouble()));
     if (share > noiseOfSolving && !difference.isNegligible())
         return false;
-    if (holds(node, [](const Node& part) { return part.type == Node::Unknown; }))
+    if (holds(node, isSolution))
         return true;
     // Two small numbers, such as 2×10⁻¹³ and 3×10⁻¹³, are not the same for being small.
     if (difference.isNegligible())
-        return share <= noiseOfSolving || node.numerator == 0 || required.numerator == 0;
+        return share <= noiseOfWriting;
     return share <= noiseOfComputing &&
            !(isExactInteger(node.toDouble()) && isExactInteger(required.toDouble()));
+}
+
+/// Whether a written value is the exact one rounded. If neither has any of the decimals that are
+/// shown, their mantissas tell: 8×10⁻²⁵ is 8.2×10⁻²⁵ rounded, 8×10⁻²⁴ and 0 are not.
+bool isRoundingOf(const Value& exact, const Value& written) {
+    if (!written.isNegligibleRegardingPrecision() || !exact.isNegligibleRegardingPrecision())
+        return true;
+    for (int decimals = 0; decimals <= usablePrecision(Parser::precisionValue); ++decimals) {
+        Value shorter = written;
+        Value rounded = exact;
+        shorter.round(decimals);
+        rounded.round(decimals);
+        const bool hasMoreDigits = shorter.rounded && decimals < Parser::precisionValue;
+        if (!hasMoreDigits && shorter.toDouble() == rounded.toDouble())
+            return true;
+    }
+    return false;
 }
 
 /// Puts "node ± term" in the place of the node.
@@ -223,8 +251,7 @@ bool isBeyondSolving(const Node& node) {
 
 /// Rounds what the solver has put into the subtree, and answers whether there was any.
 bool roundSolutions(Node& node) {
-    if (node.type == Node::Unknown ||
-        (node.type == Node::Number && static_cast<NodeNumber&>(node).correction)) {
+    if (isSolution(node)) {
         node.round(Parser::precisionValue);
         return true;
     }
@@ -232,61 +259,6 @@ bool roundSolutions(Node& node) {
     for (const NodePtr& operand : node.children)
         found |= roundSolutions(*operand);
     return found;
-}
-
-/// The operation on the values that its operands hold now. It marks and corrects nothing.
-Value plainResult(Node& node) {
-    if (auto* sum = dynamic_cast<NodeAdditionSubtraction*>(&node))
-        return sumOfSolved(*sum);
-    if (auto* product = dynamic_cast<NodeMultiplication*>(&node))
-        return SolvedFactors(*product).quotient();
-    if (auto* function = dynamic_cast<NodeFunction*>(&node))
-        return appliedFunction(*function);
-    if (auto* percentage = dynamic_cast<NodePercentage*>(&node))
-        return *computePercentage(*percentage);
-    if (node.type == Node::Power)
-        return towerFrom(node, 0);
-    Value result = node.child(0);
-    if (node.type == Node::Factorial)
-        result.factorial();
-    else if (node.isAbsoluteValue())
-        result.abs();
-    return result;
-}
-
-bool isTinySolution(const Node& node) {
-    return node.type == Node::Unknown && node.isTiny();
-}
-
-/// What a solved subtree comes to with zeros for its tiny solutions. It is left as it was.
-Value valueWithZeros(Node& node) {
-    if (node.childCount() == 0)
-        return isTinySolution(node) ? Value(0, NoError) : Value(node);
-    std::vector<Value> operands;
-    for (const NodePtr& operand : node.children) {
-        operands.push_back(*operand);
-        operand->setValue(valueWithZeros(*operand));
-    }
-    const Value result = operandsAreSolved(node) ? plainResult(node) : Value(1, InvalidInput);
-    for (int i = 0; i < node.childCount(); ++i)
-        node.child(i).setValue(operands[static_cast<std::size_t>(i)]);
-    return result;
-}
-
-/// A tiny value is written as 0. That is right for the noise in sin 30° + ? = 0.5, and false
-/// for ? × 10²⁰ = 1.
-bool needsItsTinySolutions(Node& side) {
-    if (!side.isSolved() || !holds(side, isTinySolution))
-        return false;
-    const Value withZeros = valueWithZeros(side);
-    return !withZeros.isSolved() || !meets(side, withZeros);
-}
-
-void showTinySolutions(Node& node) {
-    if (isTinySolution(node))
-        static_cast<NodeUnknown&>(node).zeroWouldBeFalse = true;
-    for (const NodePtr& operand : node.children)
-        showTinySolutions(*operand);
 }
 
 /// Makes one side of an equality come to the value of another, or fail.
@@ -297,8 +269,6 @@ void equate(NodeEquality& equality, int side, const Value& reference) {
         require(equality.child(side), reference);
         recompute(equality.child(side));
     }
-    if (needsItsTinySolutions(equality.child(side)))
-        showTinySolutions(equality.child(side));
     if (Parser::isRounded && roundSolutions(equality.child(side)))
         recompute(equality.child(side));
     const Node& outcome = equality.child(side);
@@ -320,7 +290,8 @@ bool Node::correctValue(const Value& required) {
         error = difference.error;  // too far off to say by how much
         return false;
     }
-    if (Parser::isRounded && difference.isNegligibleRegardingPrecision())
+    if (Parser::isRounded && difference.isNegligibleRegardingPrecision() &&
+        (holds(*this, isSolution) || isRoundingOf(required, *this)))
         return false;
     const Type sign = difference.toDouble() < 0 ? Minus : Plus;
     difference.abs();

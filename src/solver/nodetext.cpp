@@ -122,16 +122,6 @@ bool latexKnows(const String& name) {
     return std::ranges::find(commands, name.string()) != std::end(commands);
 }
 
-/// Whether a tiny value is known to be no noise: somebody wrote it, or an equation needs it.
-bool showsTinyValue(const Node& node) {
-    return node.isSolved() && node.isTiny() &&
-           (node.type == Node::Number || static_cast<const NodeUnknown&>(node).zeroWouldBeFalse);
-}
-
-bool isNegative(const Node& node) {
-    return node.toDouble() < 0 && (!node.isNegligible() || showsTinyValue(node));
-}
-
 void writeValue(String& out, const Node& node, int precision, bool decimal, WriteMode mode) {
     WriteMode digitsMode = mode;
     if (node.strokes.isEmpty() && mode == WriteModeLatex)
@@ -142,10 +132,7 @@ void writeValue(String& out, const Node& node, int precision, bool decimal, Writ
     const bool bracketed = node.needsBrackets();
     if (bracketed)
         out += mode == WriteModeLatex ? "\\left(" : "[";
-    if (showsTinyValue(node))
-        node.writeScientific(out, precision, digitsMode);
-    else
-        node.Value::writeTextRepr(out, precision, decimal, digitsMode);
+    node.Value::writeTextRepr(out, precision, decimal, digitsMode);
     if (bracketed)
         out += mode == WriteModeLatex ? "\\right)" : "]";
 }
@@ -226,7 +213,7 @@ void NodeMessage::writeTextRepr(String& out, WriteMode) const {
 }
 
 bool NodeUnknown::needsBrackets() const {
-    return bracketIfNegative && isNegative(*this);
+    return bracketIfNegative && toDouble() < 0;
 }
 
 void NodeUnknown::writeTextRepr(String& out, WriteMode mode) const {
@@ -241,7 +228,7 @@ void NodeUnknown::writeTextRepr(String& out, int precision, WriteMode mode) cons
 }
 
 bool NodeNumber::needsBrackets() const {
-    return bracketIfNegative && isNegative(*this);
+    return bracketIfNegative && toDouble() < 0;
 }
 
 void NodeNumber::writeTextRepr(String& out, WriteMode mode) const {

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <numeric>
 #include <optional>
+#include <utility>
 
 #include "solver/parser.h"
 
@@ -27,15 +28,39 @@ bool productIsInRange(double a, double b) {
 
 /// The greatest common divisor; 1 where doubles can't tell it.
 double commonDivisor(double a, double b) {
-    if (a == 1 || b == 1 || b == 0 || !isExactInteger(a) || !isExactInteger(b))
+    if (a == 1 || b == 1 || b == 0)
         return 1;
-    return static_cast<double>(
-        std::gcd(static_cast<std::int64_t>(a), static_cast<std::int64_t>(b)));
+    if (isExactInteger(a) && isExactInteger(b))
+        return static_cast<double>(
+            std::gcd(static_cast<std::int64_t>(a), static_cast<std::int64_t>(b)));
+    a = std::abs(a);
+    b = std::abs(b);
+    if (a > largestExactPower || b > largestExactPower || a != std::trunc(a) || b != std::trunc(b))
+        return 1;
+    while (b != 0)
+        a = std::exchange(b, std::fmod(a, b));
+    return a;
+}
+
+/// A whole number below 2^53, or one that a double holds although it is larger, as 10²².
+bool isExactlyCounted(double x) {
+    if (std::abs(x) < 0x1p53 || std::abs(x) > largestExactPower)
+        return isExactInteger(x);
+    const std::string digits = toNumber(std::abs(x), 'f', 0);
+    return digits.find_last_not_of('0') < DBL_DIG;
 }
 
 void setCancelled(Value& value, double numerator, double denominator) {
     const double divisor = commonDivisor(numerator, denominator);
     value.setValue(numerator / divisor, denominator / divisor);
+}
+
+/// Multiplies by a fraction. What cancels does so first, so that the parts stay exact the longest.
+void multiplyParts(Value& value, double top, double bottom) {
+    const double above = commonDivisor(value.numerator, bottom);
+    const double below = commonDivisor(top, value.denominator);
+    setCancelled(value, value.numerator / above * (top / below),
+                 value.denominator / below * (bottom / above));
 }
 
 /// For a result whose parts left the range, and which is known not to be zero.
@@ -85,17 +110,13 @@ bool Value::isNegligible() const {
     return std::abs(toDouble()) <= negligibleBound;
 }
 
-bool Value::isTiny() const {
-    return numerator != 0 && std::abs(toDouble()) < DBL_EPSILON;
-}
-
 bool Value::isNegligibleRegardingPrecision() const {
     const int decimals = usablePrecision(Parser::precisionValue);
     return std::abs(toDouble()) < 5 * std::pow(10.0f, static_cast<float>(-(decimals + 1)));
 }
 
 bool Value::isInexact() const {
-    return numerator != std::trunc(numerator) || denominator != std::trunc(denominator);
+    return !isExactlyCounted(numerator) || !isExactlyCounted(denominator);
 }
 
 bool Value::checkValueError(double x) {
@@ -170,7 +191,7 @@ void Value::multiply(const Value& factor) {
     if (numerator == 0 || factor.numerator == 0 ||
         (productIsInRange(numerator, factor.numerator) &&
          productIsInRange(denominator, factor.denominator)))
-        setCancelled(*this, numerator * factor.numerator, denominator * factor.denominator);
+        multiplyParts(*this, factor.numerator, factor.denominator);
     else
         setQuotient(*this, toDouble() * factor.toDouble());
 }
@@ -181,7 +202,7 @@ void Value::divide(const Value& divisor) {
         setValue(numerator, 0);
     else if (productIsInRange(numerator, divisor.denominator) &&
              productIsInRange(denominator, divisor.numerator))
-        setCancelled(*this, numerator * divisor.denominator, denominator * divisor.numerator);
+        multiplyParts(*this, divisor.denominator, divisor.numerator);
     else
         setQuotient(*this, toDouble() / divisor.toDouble());
 }
@@ -222,7 +243,7 @@ void Value::reduce() {
 
 void Value::power(const Value& exponent) {
     rounded |= exponent.rounded;
-    if (isNegligible() && exponent.isNegligible())
+    if (numerator == 0 && exponent.numerator == 0)
         error = InvalidInput;
     double x = exponent.error == Unsolved ? 0 : exponent.toDouble();
     if (x < 0) {

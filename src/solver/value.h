@@ -45,12 +45,10 @@ public:
     double toDouble() const { return numerator / denominator; }
     bool isSolved() const { return error == NoError; }
     bool isNegligible() const;
-    /// Not zero, but written as zero, because it is mostly the noise that is left of one.
-    bool isTiny() const;
     /// Less than half a unit of the calculation's last decimal.
     bool isNegligibleRegardingPrecision() const;
-    /// No fraction of whole numbers: it comes from a root, a function or a constant, and its last
-    /// bits are noise.
+    /// No fraction of whole numbers that doubles count exactly: it comes from a root, a function, a
+    /// constant or a large power, and its last bits are noise.
     bool isInexact() const;
 
     /// Whether x is a number within range; if not, the error says why.
@@ -64,6 +62,8 @@ public:
     void fixSmallValue();
     /// Makes a whole number of an inexact value that only noise keeps from it, as √2×√2 from 2.
     void fixNearlyWholeValue();
+    /// Takes off the noise that inexact terms of up to the given size left where they cancelled.
+    void fixCancelledValue(double largestTerm);
 
     void add(const Value& term);
     void subtract(const Value& term);
@@ -119,8 +119,6 @@ public:
     /// ends in ".0".
     void writeTextRepr(nivu::String& out, int precision, bool decimal, WriteMode mode) const;
     void writeTextRepr(nivu::String& out, bool decimal, WriteMode mode) const;
-    /// Appends a mantissa and an exponent, also for a tiny value. The value must be solved.
-    void writeScientific(nivu::String& out, int precision, WriteMode mode) const;
 
     double numerator;
     double denominator;
@@ -134,6 +132,8 @@ inline constexpr double goldenRatio = 1.618033988749895;
 inline constexpr double noiseOfInexactValues = 0x1p-48;
 /// From this size on, what looks like the noise of a value may well be meant.
 inline constexpr double largestCleanedValue = 1e9;
+/// A double holds no larger power of ten exactly.
+inline constexpr double largestExactPower = 1e22;
 
 /// A whole number below 2^53, with which doubles count exactly.
 bool isExactInteger(double x);

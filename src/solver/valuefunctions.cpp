@@ -37,7 +37,33 @@ double naturalLogarithm(const Value& value) {
     return std::log(value.toDouble());
 }
 
-/// Whole turns leave an angle in degrees first, while that is still exact.
+/// An angle as quarter turns and a rest in radians.
+struct Turn {
+    /// Quarter turns leave an angle in degrees first, while that is still exact: cos 89° is as
+    /// good as sin 1°. An angle in radians is all rest.
+    explicit Turn(const Value& angle) : rest(angle.toDouble()) {
+        if (angle.angleUnit != Value::Degrees)
+            return;
+        rest = std::remquo(angle.numerator, 90 * angle.denominator, &quarters);
+        rest = rest / angle.denominator / 180 * pi;
+    }
+
+    double sine() const {
+        const double size = quarters % 2 == 0 ? std::sin(rest) : std::cos(rest);
+        return (quarters & 2) == 0 ? size : -size;
+    }
+    double cosine() const {
+        Turn ahead = *this;
+        ++ahead.quarters;
+        return ahead.sine();
+    }
+    double tangent() const { return quarters % 2 == 0 ? std::tan(rest) : -1 / std::tan(rest); }
+
+    double rest;
+    int quarters = 0;  ///< but for whole turns
+};
+
+/// An angle in degrees without its whole turns.
 double inRadians(const Value& angle) {
     if (angle.angleUnit != Value::Degrees)
         return angle.toDouble();
@@ -159,23 +185,23 @@ void Value::radianToDegree() {
 }
 
 void Value::cos() {
-    setFunctionOfAngle(*this, std::cos(inRadians(*this)));
+    setFunctionOfAngle(*this, Turn(*this).cosine());
 }
 
 void Value::sin() {
-    setFunctionOfAngle(*this, std::sin(inRadians(*this)));
+    setFunctionOfAngle(*this, Turn(*this).sine());
 }
 
 void Value::tan() {
-    const double angle = inRadians(*this);
-    if (vanishesAt(*this, std::cos(angle)))
+    const Turn turn(*this);
+    if (vanishesAt(*this, turn.cosine()))
         error = InvalidInput;
     else
-        setFunctionOfAngle(*this, std::tan(angle));
+        setFunctionOfAngle(*this, turn.tangent());
 }
 
 void Value::cot() {
-    const double tangent = std::tan(inRadians(*this));
+    const double tangent = Turn(*this).tangent();
     if (vanishesAt(*this, tangent))
         error = InvalidInput;
     else

@@ -21,6 +21,7 @@ constexpr int leastConstantDecimals = 10;
 constexpr int largestPiFractionPart = 6;
 constexpr double scientificFrom = 1e10;
 constexpr double exactWithin = 1e-12;  // of the value
+constexpr double noiseOfFewSteps = 0x1p-50;
 constexpr double unchangedWithin = 1e-12f;
 constexpr double roundingNudge = 1e-12;
 constexpr const char* ellipsis = "…";
@@ -44,7 +45,7 @@ bool needsExponent(double x, int decimals) {
 /// A number as printf writes it with an exponent, in its two pieces.
 struct Scientific {
     explicit Scientific(double x) {
-        const std::string text = toNumber(x, 'E', 15);
+        const std::string text = toNumber(x, 'E', 16);
         const std::size_t mark = text.find('E');
         mantissa = text.substr(0, mark);
         exponent = mark == std::string::npos ? 0 : std::atoi(text.c_str() + mark + 1);
@@ -66,11 +67,19 @@ struct Scientific {
     }
 
     std::string text() const { return mantissa + nivu::String::sprintf("E%+03d", exponent); }
-    bool equals(double x) const { return std::abs((parsed(text()) - x) / x) <= DBL_EPSILON; }
 
     std::string mantissa;
     int exponent;
 };
+
+/// Whether a form with so many decimals is all of the value. An inexact one, such as 7.9×10⁻²⁴, may
+/// be off by a thousandth of the last place.
+bool equals(const Scientific& form, const Value& value, int decimals) {
+    const double noise =
+        value.isInexact() ? std::clamp(lastPlace(decimals + 3), noiseOfFewSteps, exactWithin / 10)
+                          : DBL_EPSILON;
+    return std::abs((parsed(form.text()) - value.toDouble()) / value.toDouble()) <= noise;
+}
 
 bool hasSeparator(const std::string& digits) {
     return digits.find_first_of(".,") != std::string::npos;
@@ -166,19 +175,15 @@ std::string scientificForm(const Value& value, int precision, WriteMode mode) {
     const int decimals =
         std::min(precision, value.rounded ? roundedMantissaDecimals : mostMantissaDecimals);
     Scientific form(x);
-    // The six digits that rounding left are not to be cut because a double holds them short.
-    Scientific nearest = form;
-    nearest.roundTo(decimals);
-    if (mode == WriteModeRounded || (value.rounded && nearest.equals(x)))
-        form = nearest;
-    else
+    form.roundTo(decimals);
+    const bool isExact = equals(form, value, decimals);
+    if (!isExact && mode != WriteModeRounded) {
+        form = Scientific(x);
         form.cutTo(decimals);
-
-    const bool isExact = form.equals(x);
-    if (isExact && !value.rounded)
-        dropTrailingZeros(form.mantissa);
-    if (!isExact && mode != WriteModeRounded)
         form.mantissa += ellipsis;
+    } else if (isExact && !value.rounded) {
+        dropTrailingZeros(form.mantissa);
+    }
     return form.text();
 }
 
@@ -187,7 +192,7 @@ std::string numberText(const Value& value, int precision, bool decimal, WriteMod
     if (mode == WriteModeLatex && Parser::currentUnit == Value::Radians)
         if (const auto fraction = fractionOfPi(x))
             return *fraction;
-    if (x == 0 || value.isTiny())
+    if (x == 0)
         return decimal ? "0.0" : "0";
     if (needsExponent(x, precision))
         return scientificForm(value, precision, mode);
@@ -202,19 +207,37 @@ void Value::round(int decimals) {
     decimals = usablePrecision(decimals);
     const double x = toDouble();
     if (x != 0 && needsExponent(x, decimals)) {
+        const int mantissaDecimals = std::min(decimals, roundedMantissaDecimals);
         Scientific form(x);
-        form.roundTo(std::min(decimals, roundedMantissaDecimals));
-        rounded |= !form.equals(x);
+        form.roundTo(mantissaDecimals);
+        rounded |= !equals(form, *this, mantissaDecimals);
         setValue(parsed(form.text()), 1);
         return;
     }
     double nearest = x == 0 ? 0 : roundToDecimals(x, decimals);
-    if (std::abs(x - nearest) > unchangedWithin) {
+    if (std::abs(x - nearest) > unchangedWithin * std::min(1.0, std::abs(x))) {
         rounded = true;
         // To the decimals that will be shown, or writing would round a second time.
         nearest = roundToDecimals(x, significantDecimals(x, decimals));
     }
     setValue(nearest, 1);
+}
+
+void Value::fixCancelledValue(double largestTerm) {
+    const double x = toDouble();
+    if (!isSolved() || x == 0 || std::abs(x) >= largestTerm)
+        return;
+    const double noisyFrom = std::abs(x) / noiseOfInexactValues;
+    if (noisyFrom < largestTerm && noisyFrom < largestCleanedValue)
+        return setValue(0, 1);
+    // The largest term is good for 15 digits. If the value is as close to a number that ends two
+    // places before them, that one is meant.
+    const int decimals =
+        mostMantissaDecimals - 2 - Scientific(largestTerm).exponent + Scientific(x).exponent;
+    const double nearest =
+        decimals < 0 ? 0 : parsed(toNumber(x, 'E', static_cast<unsigned int>(decimals)));
+    if (std::abs(x - nearest) <= noiseOfFewSteps * largestTerm)
+        setValue(nearest, 1);
 }
 
 void Value::writeTextRepr(nivu::String& out, int precision, bool decimal, WriteMode mode) const {
@@ -229,10 +252,6 @@ void Value::writeTextRepr(nivu::String& out, int precision, bool decimal, WriteM
 
 void Value::writeTextRepr(nivu::String& out, bool decimal, WriteMode mode) const {
     writeTextRepr(out, Parser::precisionValue, decimal, mode);
-}
-
-void Value::writeScientific(nivu::String& out, int precision, WriteMode mode) const {
-    out += scientificForm(*this, usablePrecision(precision), mode);
 }
 
 int usablePrecision(int decimals) {
@@ -251,7 +270,8 @@ double roundToDecimals(double x, int decimals) {
         return x;  // has no decimals
     decimals = usablePrecision(decimals);
     const double lastBit = std::nextafter(std::abs(x), INFINITY) - std::abs(x);
-    const double nudge = std::min(std::max(roundingNudge, lastBit), lastPlace(decimals + 2));
+    const double noise = std::min(std::abs(x) * noiseOfInexactValues, roundingNudge);
+    const double nudge = std::min(std::max(noise, lastBit), lastPlace(decimals + 2));
     return parsed(fixed(x > 0 ? x + nudge : x - nudge, decimals));
 }
 

@@ -30,7 +30,13 @@ TEST(Solving, ComputesResults) {
                               {"1234567890123.45+0.01-1234567890123.46", "0"},
                               {"sin(10^[-13])×10^[13]", "1"},
                               {"tanπ×10^[13]", "0"},
-                              {"sinπ", "0"}};
+                              {"sinπ", "0"},
+                              {"1.6×10^[-19]×2", "3.2E-19"},
+                              {"12÷(6.02×10^[23])", "1.9933554817…E-23"},
+                              {"2×10^[-6]×5×10^[-6]", "1E-11"},
+                              {"7.9×10^[-24]-8.5×10^[-24]", "-6E-25"},
+                              {"(1.6×10^[-19])^0", "1"},
+                              {"10^[16]+2-10^[16]", "2"}};
     for (const auto& c : cases) {
         const std::string text = answer(c[0]);
         EXPECT_EQ(text.substr(text.find('=') + 1), c[1]) << c[0];
@@ -115,6 +121,12 @@ TEST(Solving, TakesTheNoiseOfRootsAndFunctionsForNoNumber) {
                  {"acos(3÷(√3×√3))", "0"},
                  {"(-2)^[√2×√2]", "4"},
                  {"sin(100000π)", "0", Value::Radians},
+                 {"sin177+sin(177-180)", "0"},
+                 {"cos89-sin1", "0"},
+                 {"0.1+0.2-0.3", "0"},
+                 {"2.0×10^[-34]+3.7×10^[-34]-5.7×10^[-34]", "0"},
+                 {"5.97×10^[24]+7.35×10^[22]-6.0435×10^[24]", "0"},
+                 {"1.8×10^[-26]-9.2×10^[-27]", "8.8E-27"},
                  {"1÷(sin30-0.5)", nullptr},
                  {"1÷cot90", nullptr},
                  {"ln(√2×√2-2)", nullptr},
@@ -185,21 +197,47 @@ TEST(Solving, WritesBackATrueEquation) {
         EXPECT_EQ(answer(text), text);
 }
 
-TEST(Solving, WritesATinyValueAsZeroOnlyWhereTheEquationStaysTrue) {
+TEST(Solving, WritesATinySolutionButNoNoise) {
     const Settings settings(4, true, Value::Degrees);
-    const char* cases[][2] = {{"?×10^[20]=1", "1E-20*10^[20]=1"},
+    const char* cases[][2] = {{"?×2=3.2×10^[-19]", "1.6E-19*2=3.2*10^[-19]"},
+                              {"?×10^[20]=1", "1E-20*10^[20]=1"},
                               {"10^[22]×|?|%=1", "10^[22]*|1E-20|%=1"},
                               {"log?=-50", "log1E-50=-50"},
                               {"log0=-50", "log[0+1E-50]=-50"},
                               {"1÷(0-?)=10^[20]", "1/(0-[-1E-20])=10^[20]"},
+                              {"5-?=5+10^[-13]", "5-[-1E-13]=5+10^[-13]"},
                               {"?^[0.1]=0.01", "1E-20^[0.1]=0.01"},
                               {"0.00000000000000000002×?=2", "2E-20*1E+20=2"}};
     for (const auto& c : cases)
         EXPECT_EQ(answer(c[0], WriteModeRounded), c[1]);
 
     const Settings cut(10, false, Value::Degrees);
-    for (const std::string text : {"sin30+?=0.5", "100×(sin30+?)-50=0", "2^[?]=tan45", "cot90=?"})
+    for (const std::string text : {"sin30+?=0.5", "0.5+?=sin30", "4.6+?=√[4.6]×√[4.6]",
+                                   "100×(sin30+?)-50=0", "2^[?]=tan45", "cot90=?"})
         EXPECT_EQ(answer(text), nivu::String(text).replace("?", "0").replace("×", "*").string());
+}
+
+TEST(Solving, JudgesWrittenResultsOfAnySize) {
+    const struct {
+        const char *written, *correction, *rounded;
+    } cases[] = {{"1.6×10^[-19]×2=3.2×10^[-19]", "", ""},
+                 {"1.6×10^[-19]×2=0", "+3.2E-19", "+3.2E-19"},
+                 {"10^[-3]×10^[-22]=10^[-24]", "-9E-25", "-9E-25"},
+                 {"6×5.0587×10^[22]=3.03521×10^[23]", "+1E+18", "+1E+18"},
+                 {"6.8×10^[15]+9.717548×10^[11]=6.8009717548×10^[15]", "", ""},
+                 {"1.14×10^[-4]+3.233044×10^[-7]=1.143233043×10^[-4]", "+1E-13", ""},
+                 {"4×10^[-13]÷3=1.33333×10^[-13]", "+3.3333333333…E-19", ""},
+                 {"4×10^[-13]÷3=1.3×10^[-13]", "+3.3333333333…E-15", ""},
+                 {"5×10^[-13]÷3=1.6×10^[-13]", "+6.6666666666…E-15", "+6.66667E-15"}};
+    for (const auto& c : cases) {
+        const std::string text =
+            nivu::String(c.written).replace("×", "*").replace("÷", "/").string();
+        EXPECT_EQ(answer(c.written), text + c.correction);
+        const Settings settings(10, true);
+        const std::string rounded =
+            nivu::String(answer(c.written, WriteModeRounded)).replace("≃", "=").string();
+        EXPECT_EQ(rounded, text + c.rounded);
+    }
 }
 
 TEST(Solving, EndsWithAnErrorWhereThereIsNoAnswer) {
@@ -275,6 +313,9 @@ TEST(Solving, RoundsResultsAndSaysSo) {
                  {2, "3×?=1", "3*0.33≃1"},
                  {2, "2÷3=0.67", "2/3≃0.67"},
                  {2, "2÷3=0.7", "2/3≃0.7-0.03"},
+                 {2, "0.001÷3", "0.001/3≃3.33E-04"},
+                 {14, "1÷1760", "1/1760≃0.00056818181818"},
+                 {10, "32÷322.3", "32/322.3≃0.0992863791"},
                  {2, "?^[0.5]=-1.111", "1.23^[0.5]-2.22≃-1.111"},
                  {10, "20!", "20!≃2.43290E+18"},
                  {10, "√[2000000]^[2]=2000000", "√[2000000]^[2]=2000000"},

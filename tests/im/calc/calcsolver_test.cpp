@@ -135,6 +135,34 @@ TEST(CalcSolver, BracketsAPowerOfTenWhereItWouldFallApart) {
         EXPECT_EQ(textOf(solved(calculation(formula))), text);
 }
 
+/// The numbers of a formula in MathML.
+std::string numbersIn(const std::string& mathML) {
+    std::string numbers;
+    for (std::size_t at = 0; (at = mathML.find("<mn>", at)) != std::string::npos; ++at)
+        numbers += mathML.substr(at + 4, mathML.find("</mn>", at) - at - 5);
+    return numbers;
+}
+
+TEST(CalcSolver, GivesASmallResultTheSameDigitsInEveryNotation) {
+    using kx::Formatter;
+    const struct {
+        const char *formula, *text, *latex, *numbers;
+    } cases[] = {
+        {"1.6×10^{-19}×2", "1.6×10^[-19]×2=3.2×10^[-19]",
+         "1.6\\times 10^{-19}\\times 2=3.2\\times 10^{-19}", " 1.6 10 19 2 3.2 10 19"},
+        {"6×10^{-23}÷7", "6×10^[-23]÷7=8.57…×10^[-24]",
+         "6\\times 10^{-23}\\div 7=8.57\\ldots \\times 10^{-24}", " 6 10 23 7 8.57 10 24"}};
+    for (const auto& c : cases) {
+        const InkField first = solved(calculation(c.formula));
+        for (const InkField& field : {first, solved(first), solved(support::typeset(first))}) {
+            EXPECT_EQ(textOf(field), c.text);
+            EXPECT_EQ(Formatter::formatCalcOutput(field, Formatter::LaTeX), c.latex);
+            EXPECT_EQ(numbersIn(Formatter::formatCalcOutput(field, Formatter::MathML).string()),
+                      c.numbers);
+        }
+    }
+}
+
 TEST(CalcSolver, DoesNotReadItsOwnResultAsWritten) {
     for (const char* formula :
          {"1÷3",     "1-3=",        "25!",           "sin30",       "sin?=0.5",
