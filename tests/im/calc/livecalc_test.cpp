@@ -272,12 +272,17 @@ TEST_F(LiveCalcThreads, TakeNoGestureOnWhatIsStillBeingWritten) {
 
 TEST_F(LiveCalcThreads, ReportOtherGesturesButChangeNothing) {
     calculator.enableGestures(kx::InputMethod::Gesture::Insert);
-    const Segment written = write("1+5+4").topLevelSegment();
-    live.put({writer.circle(boxOf("5"))});
-    live.put({writer.cutDown(boxOf("1"), boxOf("+"))});
-    EXPECT_EQ(live.listener.count("selection"), 1);
-    EXPECT_EQ(live.listener.count("insert"), 1);
-    EXPECT_EQ(calculator.field().topLevelSegment(), written);
+    int gestures = 0;
+    for (const support::Device device : support::everyDevice) {
+        live.device = device;
+        ++gestures;
+        const Segment written = write("1+5+4").topLevelSegment();
+        live.put({writer.circle(boxOf("5"))});
+        live.put({writer.cutDown(boxOf("1"), boxOf("+"))});
+        EXPECT_EQ(live.listener.count("selection"), gestures) << device;
+        EXPECT_EQ(live.listener.count("insert"), gestures) << device;
+        EXPECT_EQ(calculator.field().topLevelSegment(), written) << device;
+    }
 }
 
 TEST_F(LiveCalcThreads, GoOnFromATypesetResult) {
@@ -292,14 +297,17 @@ TEST_F(LiveCalcThreads, GoOnFromATypesetResult) {
         {"2^{3}×(1+4", "4", "5", "2^[3]×(1+5)=48"},
     };
     for (const auto& c : cases) {
-        for (const bool isTypeset : {true, false}) {
-            const InkField result =
-                solved(write(c.formula), {.rounding = CalcInputMethod::Rounded});
-            calculator.setField(isTypeset ? support::typeset(result) : result);
-            const PenBox place = boxOf(c.struck);
-            live.put({writer.strikeThrough(place)});
-            writeInto(place, c.digit);
-            EXPECT_EQ(answer(), c.text) << isTypeset << textOf(calculator.field());
+        for (const support::Device device : support::everyDevice) {
+            for (const bool isTypeset : {true, false}) {
+                live.device = device;
+                const InkField result =
+                    solved(write(c.formula), {.rounding = CalcInputMethod::Rounded});
+                calculator.setField(isTypeset ? support::typeset(result) : result);
+                const PenBox place = boxOf(c.struck);
+                live.put({writer.strikeThrough(place)});
+                writeInto(place, c.digit);
+                EXPECT_EQ(answer(), c.text) << device << isTypeset << textOf(calculator.field());
+            }
         }
     }
 }
@@ -313,6 +321,7 @@ TEST_F(LiveCalcThreads, KeepTheUnknownWhileItsValueIsShown) {
         {"\\sqrt{?}=3", "3", "5", "√[25]=5"},
         {"\\frac{?}{2}=8", "8", "5", "[10/2]=5"},
         {"4×?=8×10^{20}", "4", "2", "2×4×10^[20]=8×10^[20]"},
+        {"?×2=3.2×10^{-19}", "3", "4", "2.1×10^[-19]×2=4.2×10^[-19]"},
         {"sin?=3", "3", "1", "sin90=1"},
     };
     for (const auto& c : cases) {
