@@ -193,15 +193,18 @@ InkField TRVSEEquationRecognizer::recognizeUnread(const InkField& field, const I
 
 InkRange TRVSEEquationRecognizer::dropOutdatedInput(const InkField& field) {
     nivu::List<InkRange> others;
+    bool isPartlySent = false;  // some symbol, which would be sent whole once more
     for (const Segment& symbol : field.segments(Candidate::Terminal)) {
+        const InkRange& ink = symbol.inkRange();
         if (symbol.selectedCandidate().label() != "?")
-            others.append(symbol.inkRange());
+            others.append(ink);
+        isPartlySent |= mSentRange.intersects(ink) && !mSentRange.contains(ink);
     }
     const InkRange readAgain = mUnreadRange.intersected(InkRange::unionOf(others));
     mUnreadRange = mUnreadRange.substracted(readAgain);
     const bool hasGrown = field.topLevelSegment().inkRange().contains(mSentRange);
     const InkRange known = hasGrown ? mSentRange.substracted(readAgain) : InkRange();
-    if (!hasGrown || !readAgain.isEmpty())
+    if (!hasGrown || !readAgain.isEmpty() || isPartlySent)
         clear();
     return known;
 }

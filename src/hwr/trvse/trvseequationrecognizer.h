@@ -63,8 +63,8 @@ private:
     InkField recognizeUnread(const InkField& field, const InkRange& known);
 
     // Input
-    /// Empties the input when the field does not go on from there: ink is gone, or what could not
-    /// be read comes back as new. Returns the ink that is as it was.
+    /// Empties the input when the field does not go on from there: ink is gone, a symbol has grown,
+    /// or what could not be read comes back as new. Returns the ink that is as it was.
     InkRange dropOutdatedInput(const InkField& field);
     void buildEquationInput(const InkField& field);
     void addSymbol(const Segment& symbol);

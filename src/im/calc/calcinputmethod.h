@@ -10,7 +10,8 @@ namespace kx {
 ///   1. Configure it with the alphabet and the grammar of mathematics, and write.
 ///   2. When it is idle, `solve` its field.
 ///   3. Show the answer, typeset by `Formatter::fontifyCalculationField`, or take its text from
-///      `Formatter::formatCalcOutput`. The answer may be put back to go on writing.
+///      `Formatter::formatCalcOutput`. The answer may be put back to go on writing or to correct
+///      it: what was written as "?" is asked again.
 ///
 /// The space, backspace, insert and join gestures are off at first: their strokes are a minus, a
 /// fraction bar or a bracket here.

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "hwr/factory.h"
+#include "im/calc/calcunknown.h"
 #include "im/edit/editgeometry.h"
 #include "im/text/activewords.h"
 #include "ink/inkdebug.h"
@@ -17,6 +18,10 @@ constexpr int shortestRetagDelayMs = 10;
 constexpr float unfreezeMargin = 0.8f;     // around a new stroke, in midline shifts
 constexpr float widestOffCentre = 0.125f;  // of what erases, in its heights
 constexpr float levelSlope = 0.01f;
+constexpr float nearlyLevelSlope = 0.25f;  // of a strike by hand, or told in whole pixels
+// On either side of its centre, in its heights
+constexpr float middleOfSymbol = 0.25f;
+constexpr float insideOfSymbol = 0.4f;  // beyond it, a fraction bar only grazes the symbol
 
 bool isMeasured(float midlineShift) {
     return midlineShift > 0 && midlineShift < Segment::midlineShiftUndefined;
@@ -48,6 +53,18 @@ nivu::List<Segment> lettersOf(const Segment& symbol) {
         letters.append(letter);
     }
     return letters;
+}
+
+/// Whether a symbol is struck no further from its centre than this share of its height. One that
+/// is low, such as a minus, counts as a midline shift high.
+bool isStruckWithin(float share, const EditContext& context) {
+    const float y = inkBox(context.wetFeatures->segment).center().y();
+    const float lowest = context.getMeanMidlineShift();
+    return std::ranges::any_of(context.overlappedWords, [&](const EditFeatures* symbol) {
+        const nivu::Rect box = inkBox(symbol->segment);
+        return symbol->strikeThroughRating != 0 &&
+               std::abs(box.center().y() - y) <= share * std::max(box.getHeight(), lowest);
+    });
 }
 
 /// Milliseconds until the ink has the age at which it freezes; 0 without ink.
@@ -124,10 +141,14 @@ void CalcOracle::updateRatingsWithNumberOfIntersections(int) {
 void CalcOracle::updateRatingsWithRatioOfInsideIntersectedBoundingRects(const nivu::Rect& inside,
                                                                         float) {
     const nivu::Rect wet = inkBox(context->wetFeatures->segment);
+    const auto isWithin = [&](float slope) { return wet.getHeight() <= slope * wet.getWidth(); };
+    const bool isNearlyLevel = isWithin(nearlyLevelSlope);
     // A level line is centred on all that it crosses; only rounding could say otherwise.
-    const bool isLevel = wet.getHeight() <= levelSlope * wet.getWidth();
-    if (isLevel ||
-        std::abs(inside.center().y() - wet.center().y()) <= widestOffCentre * wet.getHeight()) {
+    const bool isCentred =
+        isWithin(levelSlope) || (isNearlyLevel && isStruckWithin(middleOfSymbol, *context)) ||
+        std::abs(inside.center().y() - wet.center().y()) <= widestOffCentre * wet.getHeight();
+    const bool isFractionBar = isNearlyLevel && !isStruckWithin(insideOfSymbol, *context);
+    if (isCentred && !isFractionBar) {
         InkDebug(nivu::Log::Inputs) << *this << "strokeBoundingRect" << wet << *this
                                     << "insideIntersectedBoundingRects" << inside;
         return;
@@ -135,7 +156,7 @@ void CalcOracle::updateRatingsWithRatioOfInsideIntersectedBoundingRects(const ni
     for (EditFeatures* symbol : context->overlappedWords) {
         const bool isStruck = symbol->strikeThroughRating != 0;
         float& rating = isStruck ? symbol->strikeThroughRating : symbol->scratchOutRating;
-        if (rating == 0)
+        if (rating == 0 || (isCentred && !isStruck))
             continue;
         rating = 0;
         InkDebug(nivu::Log::InputMethods)
@@ -146,14 +167,16 @@ void CalcOracle::updateRatingsWithRatioOfInsideIntersectedBoundingRects(const ni
 
 void CalcOracle::updateRatingsConsideringTimeOuts(float threshold) {
     const nivu::TimeStamp limit = context->getEditionTimeout(editDelay);
+    const InkRange values = valuesOfUnknowns(context->field);  // nobody is writing them
     dropGesturesOverActiveWords(*context, threshold,
                                 [&](const EditFeatures& symbol, float EditFeatures::*) {
-                                    return symbol.segment.timeStamp() < limit;
+                                    return symbol.segment.timeStamp() < limit ||
+                                           values.intersects(symbol.segment.inkRange());
                                 });
 }
 
 void CalcOracle::updateFieldForRecognition(int strokeCount) {
-    InkField field = context->tagsField;
+    InkField field = withUnknownsAskedAgain(context->tagsField);
     InkLayout layout = field.inkLayout();
     layout.setModifiers(layout.modifiers().remove(InkLayout::ForceReco));
     field.setInkLayout(layout);
@@ -196,8 +219,12 @@ void CalcOracle::updatePendingStrokeLines() {
     context->pendingStrokeLines = std::vector<float>(count);
 }
 
-std::vector<EditFeatures> CalcOracle::extractCharacterFeaturesList(const InkField& field) const {
-    const InkRange transient = field.tagRange(InkTag::Transient);
+std::vector<EditFeatures> CalcOracle::extractCharacterFeaturesList(const InkField& given) const {
+    // Where a value has no place of its own, the "?" is still seen where it was written.
+    const InkRange typeset = given.topLevelSegment().inkRange().filtered(InkItem::CharBox);
+    const InkField field = withUnknownsAskedAgain(given, typeset);
+    const InkRange transient =
+        field.tagRange(InkTag::Transient).substracted(valuesOfUnknowns(field));
     std::vector<EditFeatures> features;
     for (const Segment& symbol : field.segments(Candidate::Terminal)) {
         if (transient.contains(symbol.inkRange()))

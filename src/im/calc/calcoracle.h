@@ -26,7 +26,8 @@ protected:
     void updateFieldForRecognition(int strokeCount) override;
     void updateFieldTags(int strokeCount) override;
     void updatePendingStrokeLines() override;
-    /// The symbols but for the result; a typeset name gives one entry for each letter.
+    /// The symbols but for the result, of which only the value of a written "?" can be corrected;
+    /// a typeset name gives one entry for each letter.
     std::vector<EditFeatures> extractCharacterFeaturesList(const InkField& field) const override;
 
     /// By their boxes; the stroke's is widened by the margin on every side.

@@ -2,6 +2,7 @@
 
 #include "im/calc/calcoracle.h"
 #include "im/calc/calcrecognizer.h"
+#include "im/calc/calcunknown.h"
 
 namespace kx {
 
@@ -30,7 +31,8 @@ void CalcPrivate::setConfig(const InputMethodConfig& newConfig) {
     completeConfiguration(std::move(newOracle));
 }
 
-InkField CalcPrivate::defaultEraseGesture(const InkField& field, const InkRange& range, bool) {
+InkField CalcPrivate::defaultEraseGesture(const InkField& given, const InkRange& range, bool) {
+    const InkField field = withUnknownsAskedAgain(given, range);
     const InkRange removed = range.united(field.tagRange(InkTag::Transient));
     nivu::List<InkField> kept;
     for (const Segment& symbol : field.segments(Candidate::Terminal))

@@ -1,6 +1,7 @@
 // From the solved expression back to a tree over the written ink.
 #include "im/calc/calcnode.h"
 #include "im/calc/calcsolver.h"
+#include "im/calc/calcunknown.h"
 #include "ink/inkdebug.h"
 #include "solver/nodes.h"
 
@@ -42,6 +43,12 @@ Segment relabelled(Segment symbol, const String& label) {
     symbol.append(reading);
     symbol.selectLastCandidate();
     return symbol;
+}
+
+/// A "?" that was in error is marked with ink that nobody wrote.
+Segment withoutMark(Segment unknown) {
+    unknown.setInkRange(InkRange::getRealInkRange(unknown.inkRange()));
+    return unknown;
 }
 
 /// Whether a product that stands in the node's place would be torn apart by what is around it, as
@@ -121,6 +128,7 @@ private:
 
     Segment writtenNumber(const Node& number);
     Segment value(const Node& node);
+    Segment standingFor(const Node& node, const Segment& symbol) const;
     String valueText(const Node& node) const;
     Segment failedValue(const Node& node, const String& errorText);
     Segment scientificValue(const Node& node, String text);
@@ -247,9 +255,21 @@ Segment Layout::value(const Node& node) {
     const String text = valueText(node);
     const Segment shown = !node.isSolved()     ? failedValue(node, text)
                           : text.contains("E") ? scientificValue(node, text)
-                                               : transient(text);
+                                               : standingFor(node, transient(text));
     data->activeRange = shown.inkRange();
     return shown;
+}
+
+/// A symbol of the node's value, with the "?" that was written for the node or for its last value.
+Segment Layout::standingFor(const Node& node, const Segment& symbol) const {
+    for (const Segment& written : writtenSymbols(node)) {
+        const Parts earlier = writtenUnknowns(written);
+        if (!earlier.isEmpty())
+            return shownForUnknown(symbol, earlier.first());
+        if (node.isSolved() && CalcNode(written).isSymbol("?"))
+            return shownForUnknown(symbol, withoutMark(written));
+    }
+    return symbol;
 }
 
 String Layout::valueText(const Node& node) const {
@@ -270,7 +290,7 @@ Segment Layout::failedValue(const Node& node, const String& errorText) {
     mark.append(writtenInk(node));
     mark.append(symbolReading(errorText));
     data->errorRange.append(mark.inkRange());
-    return mark;
+    return standingFor(node, mark);
 }
 
 /// "1.5E+20" as 1.5×10²⁰. The mantissa is a symbol without any ink.
@@ -285,8 +305,8 @@ Segment Layout::scientificValue(const Node& node, String text) {
     else if (mantissa != "1")
         parts = {onLine(segmentOf(symbolReading(mantissa), InkRange())),
                  transient(nivu::Char::multiplicationSign)};
-    parts.append(group(Candidate::Superscript,
-                       {transient("10"), transient(std::to_string(pieces.last().toInt()))}));
+    parts.append(group(Candidate::Superscript, {standingFor(node, transient("10")),
+                                                transient(std::to_string(pieces.last().toInt()))}));
     const Segment product = parts.size() == 1 ? parts.first() : row(parts);
     return isBracketed ? group(Candidate::Fence, {transient("("), product, transient(")")})
                        : product;

@@ -3,6 +3,7 @@
 
 #include "im/calc/calcnode.h"
 #include "im/calc/calcsolver.h"
+#include "im/calc/calcunknown.h"
 
 namespace kx {
 
@@ -40,6 +41,8 @@ public:
     explicit Walk(CalcSolver::WalkData& data) : data(data) {}
 
     void add(const CalcNode& node);
+    /// A value that was found for it.
+    void addUnknown(const CalcNode& value) { addWritten("?", value); }
 
 private:
     void walk(const CalcNode& node) { node.visit(CalcSolver::interpretedStringFunc, &data); }
@@ -121,8 +124,9 @@ void Walk::add(const CalcNode& node) {
 /// A value that was found for "?" is "?" again. Left out, it would turn "2×?-1" into "2×-1".
 void Walk::addOperand(const CalcNode& node, bool isInPlaceOfOne) {
     if (isInPlaceOfOne && isResult(node.segment(), data) &&
+        writtenUnknowns(node.segment()).size() < 2 &&
         (node.type() != Candidate::Terminal || node.label().containsOneCharOf("0123456789")))
-        addWritten("?", node);
+        addUnknown(node);
     else
         walk(node);
 }
@@ -176,7 +180,10 @@ void Walk::addPresuperscript(const CalcNode& node) {
 
 Segment CalcSolver::interpretedStringFunc(int, const Segment& segment, void* context) {
     auto& data = *static_cast<WalkData*>(context);
-    if (!isResult(segment, data))
+    const int unknowns = isResult(segment, data) ? writtenUnknowns(segment).size() : 0;
+    if (unknowns == 1)
+        Walk(data).addUnknown(segment);
+    else if (unknowns > 1 || !isResult(segment, data))
         Walk(data).add(segment);
     return segment;
 }

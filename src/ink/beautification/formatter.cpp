@@ -1,6 +1,8 @@
 #include "ink/beautification/formatter.h"
 
 #include <algorithm>
+#include <cmath>
+#include <vector>
 
 #include "ink/beautification/beautification.h"
 #include "ink/beautification/calculationlayout.h"
@@ -26,6 +28,35 @@ CalculationData calculationAt(const nivu::Transform& transform,
 
 bool isDefined(float metric) {
     return metric != Segment::baselineUndefined;
+}
+
+struct LineMetrics {
+    float unit;
+    float baseline;
+};
+
+/// At which the digits that are typeset already keep their height and place, or else those of the
+/// handwriting. What is estimated from boxes would change both with every correction.
+LineMetrics lineMetrics(const Segment& calculation, const nivu::List<nivu::Rect>& rects) {
+    CalculationData data = calculationAt(nivu::Transform(), rects);
+    const nivu::List<Segment> given = calculation.segmentsOfType(Candidate::Terminal);
+    const nivu::List<Segment> inUnits = calculation.beautified(0, fontifyCalculationFunc, &data)
+                                            .segmentsOfType(Candidate::Terminal);
+    std::vector<LineMetrics> metrics;
+    for (int i = 0; i < std::min(given.size(), inUnits.size()); ++i) {
+        const nivu::Rect box = given[i].inkRange().boundingRect();
+        const nivu::Rect boxInUnits = inUnits[i].inkRange().boundingRect();
+        const float unit = box.getHeight() / boxInUnits.getHeight();
+        if (given[i].is(InkItem::CharBox) && std::isnormal(unit) &&
+            given[i].selectedCandidate().label().containsOneCharOf("0123456789"))
+            metrics.push_back({unit, box.getBottom() - unit * boxInUnits.getBottom()});
+    }
+    if (metrics.empty())
+        return {calculation.midlineShift(), calculation.baseline()};
+    // A digit that was an exponent before is smaller than the others.
+    const auto median = metrics.begin() + std::ssize(metrics) / 2;
+    std::ranges::nth_element(metrics, median, {}, &LineMetrics::unit);
+    return *median;
 }
 
 }  // namespace
@@ -92,9 +123,8 @@ nivu::Transform Formatter::getCalculationFitTransform(const InkField& field,
                                                       nivu::List<nivu::Rect> rects,
                                                       const nivu::Rect& frame) {
     const Segment top = field.topLevelSegment();
-    const float unit = top.midlineShift();
+    auto [unit, baseline] = lineMetrics(top, rects);
     float pen = top.inkRange().boundingRect().getX();
-    float baseline = top.baseline();
     const nivu::Transform handwritten(unit, unit, pen, baseline);
     CalculationData data = calculationAt(handwritten, rects);
     top.beautified(0, boundCalculationFunc, &data);

@@ -160,6 +160,7 @@ TEST_F(EquationRecognizer, SendsOnlyWhatIsNew) {
     const InkField more = newInk(written("+3", 100)).timeShifted(1000);
     InkField rest = twelve.grafted(more);
     rest.remove(InkRange(rest.items().first()));
+    const InkField half = newInk(nivu::List<InkItem>{twelve.items().first()});
     const InkField boxes = boxed("√", {{50, 60, 20, 40}, {70, 60, 40, 5}})
                                .grafted(boxed("7", {{80, 70, 16, 30}, {80, 72, 16, 10}}));
     InkField calculated = boxes.grafted(boxed("5", {{200, 70, 16, 30}}));
@@ -174,6 +175,8 @@ TEST_F(EquationRecognizer, SendsOnlyWhatIsNew) {
         {"the same again", twelve, "", "12"},
         {"three strokes more", twelve.grafted(more), "~~~", "12+3"},
         {"one stroke less", rest, "!~~~~", "2+3"},
+        {"half a symbol", half, "!~", "1"},
+        {"all of it", twelve, "!~~", "12"},
         {"characters in several boxes", boxes, "![√][7]", "√7"},
         {"the result of a calculation", calculated, "", "√7"},
     };

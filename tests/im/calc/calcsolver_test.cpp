@@ -165,10 +165,11 @@ TEST(CalcSolver, GivesASmallResultTheSameDigitsInEveryNotation) {
 
 TEST(CalcSolver, DoesNotReadItsOwnResultAsWritten) {
     for (const char* formula :
-         {"1÷3",     "1-3=",      "25!",         "sin30",       "sin?=0.5",
-          "3+4=8",   ".5(2",      "5÷0",         "2^{1+2}^{2}", "?-2=asin1",
-          "2×?-1=5", "2?=6",      "2?^{2}=8",    "2^{?}=8",     "sin?^{2}+1=1.5",
-          "|?|+1=3", "1÷?+1=201", "?×10^{20}=2", "10%=5",       "5.+?%=6"}) {
+         {"1÷3",     "1-3=",        "25!",           "sin30",       "sin?=0.5",
+          "3+4=8",   ".5(2",        "5÷0",           "2^{1+2}^{2}", "?-2=asin1",
+          "2×?-1=5", "2?=6",        "2?^{2}=8",      "2^{?}=8",     "sin?^{2}+1=1.5",
+          "|?|+1=3", "1÷?+1=201",   "?×10^{20}=2",   "10%=5",       "5.+?%=6",
+          "?^{?}=1", "\\sqrt{?}=3", "\\frac{?}{2}=?"}) {
         InkField written = calculation(formula);
         Segment onLine = written.topLevelSegment();
         onLine.setBaseline(100);

@@ -2,9 +2,11 @@
 
 #include <cmath>
 #include <numbers>
+#include <thread>
 
 #include "ink/beautification/formatter.h"
 #include "solver/valuefunctions.h"
+#include "support/archived.h"
 #include "support/calculation.h"
 #include "support/collectedlog.h"
 #include "support/livewriting.h"
@@ -24,6 +26,14 @@ using support::solved;
 using support::symbolsUnder;
 using support::textOf;
 using Error = kx::InputMethod::Error;
+
+/// As it comes back from a file.
+InkField restored(const InkField& field) {
+    const std::string bytes = support::archived(field);
+    InkField result;
+    support::archiveOver(bytes).transfer(result);
+    return result;
+}
 
 class LiveCalcThreads : public testing::Test {
 protected:
@@ -187,29 +197,56 @@ TEST_F(LiveCalcThreads, CutOrRoundTheResult) {
 }
 
 TEST_F(LiveCalcThreads, EraseAndOverwriteSymbolsAndReadTheRestAgain) {
-    write("\\frac{16}{2}+34^{2}");
-    live.put({writer.strikeThrough(boxOf("3"))});
-    EXPECT_EQ(answer(), "[[16]/2]+4^[2]=24");
-    live.put({writer.scratchOut(boxOf("1"))});
-    EXPECT_EQ(answer(), "[6/2]+4^[2]=19");
-    EXPECT_EQ(live.listener.count("erase"), 2);
-    writeInto(boxOf("6"), "8");
-    EXPECT_EQ(answer(), "[8/2]+4^[2]=20");
-    EXPECT_EQ(live.listener.count("overwrite"), 1);
+    for (const support::Device device : support::everyDevice) {
+        SCOPED_TRACE(testing::PrintToString(device));
+        live.device = device;
+        const int erased = live.listener.count("erase");
+        const int overwritten = live.listener.count("overwrite");
+        write("\\frac{16}{2}+34^{2}");
+        live.put({writer.strikeThrough(boxOf("3"))});
+        EXPECT_EQ(answer(), "[[16]/2]+4^[2]=24");
+        live.put({writer.scratchOut(boxOf("6"))});
+        EXPECT_EQ(answer(), "[1/2]+4^[2]=16.5");
+        EXPECT_EQ(live.listener.count("erase"), erased + 2);
+        writeInto(boxOf("1"), "8");
+        EXPECT_EQ(answer(), "[8/2]+4^[2]=20");
+        EXPECT_EQ(live.listener.count("overwrite"), overwritten + 1);
 
-    write("7+4");
-    const PenBox first = boxOf("7"), last = boxOf("4");
-    live.put({writer.scratchOut({first.left, first.top, last.right, last.bottom})});
-    EXPECT_TRUE(calculator.field().isEmpty()) << textOf(calculator.field());
-    live.put(writer.write("1+1"));
-    EXPECT_EQ(answer(), "1+1=2");
+        write("7+4");
+        const PenBox first = boxOf("7"), last = boxOf("4");
+        live.put({writer.scratchOut({first.left, first.top, last.right, last.bottom})});
+        EXPECT_TRUE(calculator.field().isEmpty()) << textOf(calculator.field());
+        live.put(writer.write("1+1"));
+        EXPECT_EQ(answer(), "1+1=2");
+    }
 }
 
 TEST_F(LiveCalcThreads, EraseWhatALevelLineCrosses) {
-    for (const std::string symbol : {"0", "1", "2", "3", "4", "5", "6", "7", "+", "×", "("}) {
-        write("8" + symbol + "9");
-        live.put({writer.strikeThrough(boxOf(symbol.c_str()))});
-        EXPECT_EQ(answer(), "89");
+    for (const support::Device device : support::everyDevice) {
+        live.device = device;
+        for (const std::string symbol : {"0", "1", "2", "3", "4", "5", "6", "7", "+", "×", "("}) {
+            for (const float rise : {0.0F, 1.0F, 2.0F}) {  // in pixels
+                write("8" + symbol + "9");
+                const PenBox box = boxOf(symbol.c_str());
+                const float y = box.centerY();
+                live.put({writer.draw({box.left - 4, y + rise, box.right + 4, y})});
+                EXPECT_EQ(answer(), "89") << symbol << " with " << device << ", rising " << rise;
+            }
+        }
+    }
+}
+
+/// A bar may touch what stands over it.
+TEST_F(LiveCalcThreads, EraseNothingWithAFractionBarThatGrazesDigits) {
+    for (const support::Device device : support::everyDevice) {
+        live.device = device;
+        for (const float rise : {0.0F, 1.0F, 3.0F}) {
+            write("12");
+            const PenBox one = boxOf("1"), two = boxOf("2");
+            const float y = one.bottom - 2;
+            live.put({writer.draw({one.left - 5, y + rise, two.right + 5, y})});
+            EXPECT_EQ(live.listener.count("erase"), 0) << device << ", rising " << rise;
+        }
     }
 }
 
@@ -235,12 +272,17 @@ TEST_F(LiveCalcThreads, TakeNoGestureOnWhatIsStillBeingWritten) {
 
 TEST_F(LiveCalcThreads, ReportOtherGesturesButChangeNothing) {
     calculator.enableGestures(kx::InputMethod::Gesture::Insert);
-    const Segment written = write("1+5+4").topLevelSegment();
-    live.put({writer.circle(boxOf("5"))});
-    live.put({writer.cutDown(boxOf("1"), boxOf("+"))});
-    EXPECT_EQ(live.listener.count("selection"), 1);
-    EXPECT_EQ(live.listener.count("insert"), 1);
-    EXPECT_EQ(calculator.field().topLevelSegment(), written);
+    int gestures = 0;
+    for (const support::Device device : support::everyDevice) {
+        live.device = device;
+        ++gestures;
+        const Segment written = write("1+5+4").topLevelSegment();
+        live.put({writer.circle(boxOf("5"))});
+        live.put({writer.cutDown(boxOf("1"), boxOf("+"))});
+        EXPECT_EQ(live.listener.count("selection"), gestures) << device;
+        EXPECT_EQ(live.listener.count("insert"), gestures) << device;
+        EXPECT_EQ(calculator.field().topLevelSegment(), written) << device;
+    }
 }
 
 TEST_F(LiveCalcThreads, GoOnFromATypesetResult) {
@@ -255,16 +297,65 @@ TEST_F(LiveCalcThreads, GoOnFromATypesetResult) {
         {"2^{3}×(1+4", "4", "5", "2^[3]×(1+5)=48"},
     };
     for (const auto& c : cases) {
+        for (const support::Device device : support::everyDevice) {
+            for (const bool isTypeset : {true, false}) {
+                live.device = device;
+                const InkField result =
+                    solved(write(c.formula), {.rounding = CalcInputMethod::Rounded});
+                calculator.setField(isTypeset ? support::typeset(result) : result);
+                const PenBox place = boxOf(c.struck);
+                live.put({writer.strikeThrough(place)});
+                writeInto(place, c.digit);
+                EXPECT_EQ(answer(), c.text) << device << isTypeset << textOf(calculator.field());
+            }
+        }
+    }
+}
+
+TEST_F(LiveCalcThreads, KeepTheUnknownWhileItsValueIsShown) {
+    const struct {
+        const char *formula, *wrong, *digit, *text;
+    } cases[] = {
+        {"?+3=8", "8", "9", "6+3=9"},
+        {"2^{?}=8", "8", "4", "2^[2]=4"},
+        {"\\sqrt{?}=3", "3", "5", "√[25]=5"},
+        {"\\frac{?}{2}=8", "8", "5", "[10/2]=5"},
+        {"4×?=8×10^{20}", "4", "2", "2×4×10^[20]=8×10^[20]"},
+        {"?×2=3.2×10^{-19}", "3", "4", "2.1×10^[-19]×2=4.2×10^[-19]"},
+        {"sin?=3", "3", "1", "sin90=1"},
+    };
+    for (const auto& c : cases) {
         for (const bool isTypeset : {true, false}) {
-            const InkField result =
-                solved(write(c.formula), {.rounding = CalcInputMethod::Rounded});
-            calculator.setField(isTypeset ? support::typeset(result) : result);
-            const PenBox place = boxOf(c.struck);
-            live.put({writer.strikeThrough(place)});
-            writeInto(place, c.digit);
+            write(c.formula);
+            for (int round = 0; round < 2; ++round) {  // its value stands for it once more
+                const InkField result = solved(calculator.field());
+                calculator.setField(restored(isTypeset ? support::typeset(result) : result));
+            }
+            writeInto(boxOf(c.wrong), c.digit);
             EXPECT_EQ(answer(), c.text) << isTypeset << textOf(calculator.field());
         }
     }
+}
+
+TEST_F(LiveCalcThreads, GiveUpTheUnknownWhoseValueIsCorrected) {
+    for (const char* formula : {"?+3=8", "?+3=5×10^{20}"}) {
+        const bool isPower = std::string_view(formula).ends_with("}");
+        for (const bool isStruck : {true, false}) {
+            write(formula);
+            calculator.setField(support::typeset(solved(calculator.field())));
+            const PenBox value = boxOf("5");
+            if (isStruck)
+                live.put({writer.strikeThrough(value)});
+            writeInto(value, "2");
+            EXPECT_EQ(answer(), isPower ? "2+3=5×10^[20]-5×10^[20]" : "2+3=8-3") << isStruck;
+        }
+    }
+    // Where the value has no place, the "?" is still where it was written.
+    write("?+3=8");
+    const PenBox unknown = boxOf("?");
+    calculator.setField(solved(calculator.field()));
+    writeInto(unknown, "2");
+    EXPECT_EQ(answer(), "2+3=8-3");
 }
 
 TEST_F(LiveCalcThreads, LeaveAnOldResultOutOfWhatIsWrittenNext) {
@@ -310,6 +401,25 @@ TEST_F(LiveCalcThreads, CanBeSolvedWhileTheyRead) {
     }
     calculator.waitIdle();
     EXPECT_EQ(answer(), "12×[3/4]+5^[2]=34");
+}
+
+TEST_F(LiveCalcThreads, ReadEachStrokeOnceWhileTheFieldIsPutBack) {
+    for (int i = 0; i < 5; ++i) {
+        clear();
+        const PenInk ink = writer.writeFormula("1+23");
+        std::jthread application([this](const std::stop_token& done) {
+            while (!done.stop_requested())
+                calculator.editField([](const InkField& field) { return field; });
+        });
+        for (const support::PenStroke& stroke : ink) {
+            live.draw({stroke});
+            std::this_thread::sleep_for(std::chrono::milliseconds(3));  // some are read at once
+        }
+        application.request_stop();
+        application.join();
+        calculator.waitIdle();
+        ASSERT_EQ(answer(), "1+23=24") << i;
+    }
 }
 
 TEST_F(LiveCalcThreads, ReportAMissingResourceOnceAndWorkAfterwards) {

@@ -244,6 +244,32 @@ TEST(Formatter, FitsACalculationIntoItsFrame) {
     }
 }
 
+TEST(Formatter, TypesetDigitsKeepTheirSizeAndPlace) {
+    Calculation c;
+    InkField field = InkField::fromSegment(
+        c.node(Candidate::HorizontalPair,
+               {c.node(Candidate::Superscript, {c.terminal("2"), c.terminal("3")}), c.terminal("+"),
+                c.terminal("4"), c.terminal("+"), c.terminal("5")}));
+    const nivu::List<Rect> boxes =
+        boxesOf(field = Formatter::fontifyCalculationField(field, glyphs(6), wideFrame));
+    const auto estimated = [](const InkField& typeset, float midlineShift) {
+        Segment calculation = typeset.topLevelSegment();
+        calculation.setMidlineShift(midlineShift);
+        calculation.setBaseline(100 + midlineShift / 5);
+        return InkField::fromSegment(calculation);
+    };
+    for (const float midlineShift : {7.0f, 20.0f})
+        expectBoxes(Formatter::fontifyCalculationField(estimated(field, midlineShift), glyphs(6),
+                                                       wideFrame),
+                    boxes, "read again");
+
+    nivu::List<Segment> symbols = field.segments(Candidate::Terminal);
+    symbols.remove(0);
+    const InkField rest = InkField::fromSegment(c.node(Candidate::HorizontalPair, symbols));
+    for (const Rect& box : boxesOf(Formatter::fontifyCalculationField(rest, glyphs(5), wideFrame)))
+        EXPECT_NEAR(box.getHeight(), 10, 0.01) << "beside what was an exponent";
+}
+
 TEST(Formatter, CalculationsKeepTheTagsOfTheirSymbols) {
     Calculation c;
     InkField field = InkField::fromSegment(
