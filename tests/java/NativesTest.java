@@ -16,6 +16,7 @@ public class NativesTest {
     /** What the samples make a native throw. */
     private static final String[][] expectedExceptions = {
         {"Segment_getUserParams", "kx::Segment character index InkItem type is not valid"},
+        {"GeometryComponent_setState", "The archive can't be read"},
         {"List[^_]*_add", "java.lang.UnsupportedOperationException: A list grows at its end only"},
     };
 
