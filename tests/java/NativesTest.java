@@ -126,6 +126,13 @@ public class NativesTest {
         }
     }
 
+    /** Else an editor could not show them. */
+    @Test
+    public void theClassFilesNameTheParameters() throws Exception {
+        Constructor<?> file = Archive.class.getConstructor(boolean.class, KxString.class);
+        assertEquals("read", file.getParameters()[0].getName());
+    }
+
     private static String expectedOutcome(String name) {
         return Arrays.stream(expectedExceptions).filter(row -> name.matches(row[0]))
                 .map(row -> row[1]).findFirst().orElse(NullTexts.TAKEN);
