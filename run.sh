@@ -19,15 +19,17 @@ show() { # title, command
     "${@:2}"
 }
 
-show "Live handwriting with an edit gesture, from Java (examples/LiveWriting.java)" \
-    java -Djava.library.path=build/lib -cp build/examples/examples.jar:build/lib/quentacore.jar \
-    LiveWriting build
+in_java() { # class, arguments
+    java -Djava.library.path=build/lib -Dquenta.build=build \
+        -cp build/examples/examples.jar:build/lib/quentacore.jar "$@"
+}
+
+show "Live handwriting with an edit gesture (examples/LiveWriting.java)" in_java LiveWriting
 show "A page is drawn, saved and opened again (examples/drawpage.cpp)" \
     build/examples/drawpage $pictures/page.svg
-show "A handwritten calculation (examples/calculation.cpp)" build/examples/calculation
-show "A rough sketch is made exact (examples/sketchpage.cpp)" \
-    build/examples/sketchpage $pictures/sketch-before.svg $pictures/sketch-after.svg
-show "A word is found in ink (examples/findword.cpp)" build/examples/findword
-show "A field is stored and restored (examples/storefield.cpp)" build/examples/storefield
+show "A handwritten calculation (examples/Calculation.java)" in_java Calculation
+show "A rough sketch is made exact (examples/SketchPage.java)" in_java SketchPage $pictures
+show "A word is found in ink (examples/FindWord.java)" in_java FindWord
+show "A field is stored and restored (examples/StoreField.java)" in_java StoreField
 
 printf '\nAll six went as expected. The pictures are in %s.\n' $pictures

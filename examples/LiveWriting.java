@@ -1,19 +1,12 @@
-// Somebody writes three words with a pen, and strikes one out. The argument is the build's folder.
+// Somebody writes three words with a pen, and strikes one out.
+//
+// `Pen`, in tests/java, stands in for a device's pen here, and knows the folder of the build.
 
 import com.quentacore.*;
-import java.io.*;
-import java.util.*;
 
 public class LiveWriting {
     /** Is told of every change, on the input method's own thread. */
     static class Page extends InputMethodListener {
-        @Override
-        public void configured(InputMethod writing, int error) {
-            if (error != InputMethod.Error.None) {
-                System.err.println(writing.errorString());
-            }
-        }
-
         @Override
         public void update(InputMethod writing) {
             InkField field = writing.field();
@@ -30,23 +23,27 @@ public class LiveWriting {
         }
     }
 
-    public static void main(String[] arguments) throws IOException {
-        String build = arguments[0];
+    public static void main(String[] arguments) {
         CursiveInputMethod writing = new CursiveInputMethod("example");
         writing.setListener(new Page());
 
         InputMethodConfig config = new InputMethodConfig();
-        config.addResourceDir(build + "/resources");
-        config.addResource("en_US-ak-cur.res");
+        config.addResource(Pen.BUILD + "/resources/en_US-ak-cur.res");
         config.setFreezeTimeout(250); // ms: after that the words are settled, and it is idle
         writing.setConfig(config);
         if (writing.failed()) {
-            System.exit(1);
+            throw new IllegalStateException(writing.errorString());
         }
 
-        Scanner pen = pen(build, "write hello \nwrite dear \nwrite world\nstrike 1\n");
-        while (pen.hasNextLine()) {
-            draw(writing, pen.nextLine());
+        String[] steps = {"write hello ", "write dear ", "write world", "strike 1"};
+        for (Pen.Ink ink : Pen.write(Pen.CURSIVE, steps)) {
+            for (Path stroke : ink.strokes) {
+                writing.penDown();
+                for (int i = 0; i < stroke.elementCount(); i++) {
+                    writing.penMove(stroke.elementAt(i));
+                }
+                writing.penUp();
+            }
             writing.waitIdle();
         }
 
@@ -54,26 +51,5 @@ public class LiveWriting {
         writing.delete(); // with a listener it is never collected
         System.out.println("What stays: " + text);
         System.exit(text.equals("hello world") ? 0 : 1);
-    }
-
-    /** The ink is "x y x y ...;" for each stroke. */
-    static void draw(InputMethod writing, String ink) {
-        for (String stroke : ink.split(";")) {
-            String[] xy = stroke.split(" ");
-            writing.penDown();
-            for (int i = 0; i < xy.length; i += 2) {
-                writing.penMove(new Point(Float.parseFloat(xy[i]), Float.parseFloat(xy[i + 1])));
-            }
-            writing.penUp();
-        }
-    }
-
-    /** A desk has no pen: a small program gives one line of ink for each step. */
-    static Scanner pen(String build, String steps) throws IOException {
-        Process program = new ProcessBuilder(build + "/examples/printink", "en_US-ak-cur").start();
-        try (OutputStream input = program.getOutputStream()) {
-            input.write(steps.getBytes("UTF-8"));
-        }
-        return new Scanner(program.getInputStream(), "UTF-8");
     }
 }

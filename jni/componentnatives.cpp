@@ -1,5 +1,6 @@
 #include "jni/componentnatives.h"
 
+#include "component/geometry/geometrycomponentprivate.h"
 #include "jni/archivenatives.h"
 #include "jni/countedcopies.h"
 #include "jni/geometryproxylistener.h"
@@ -81,12 +82,15 @@ void penUp(geometry::GeometryComponent& component, int userParamsId,
 void setState(geometry::GeometryComponent& component, const kx::Archive& state,
               const kx::InkItemUserParamsListener* listener) {
     using geometry::GeometryUserParamsListener;
+    if (!state.isReading())
+        throw JavaError{RuntimeException, "The archive can't be read"};
+    if (!component.getPriv()->heldPage())
+        throw JavaError{RuntimeException, "The component has no page"};
     if (dynamic_cast<const GeometryUserParamsListener*>(listener))
         component.setState(state, lasting<GeometryUserParamsListener>());
     else
         component.setState(state, listener ? lasting<kx::InkItemUserParamsListener>() : nullptr);
-    if (state.isReading())
-        checkNotFailed(state);
+    checkNotFailed(state);
 }
 
 }  // namespace jni

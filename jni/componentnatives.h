@@ -28,7 +28,7 @@ void deleteComponent(kx::Component* component);
 void penUp(geometry::GeometryComponent& component, int userParamsId,
            geometry::GeometryUserParamsListener* listener, jobject javaListener, float x, float y);
 /// The restored items get a plain listener of the given one's class, which outlives them. Throws
-/// when the archive can't be read.
+/// when the archive can't be read and when the component has no page.
 void setState(geometry::GeometryComponent& component, const kx::Archive& state,
               const kx::InkItemUserParamsListener* listener);
 

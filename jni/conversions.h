@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "core/string.h"
+#include "jni/ballast.h"
 #include "jni/javaexception.h"
 
 namespace jni {
@@ -28,7 +29,9 @@ jstring newString(JNIEnv* env, std::string_view text);
 template <class T, class Value>
 jlong ownedCopy(JNIEnv* env, Value&& value) {
     try {
-        return reinterpret_cast<jlong>(new T(std::forward<Value>(value)));
+        const auto* const copy = new T(std::forward<Value>(value));
+        addBallast(env, unseenBytes(*copy));
+        return reinterpret_cast<jlong>(copy);
     } catch (...) {
         raiseCaughtException(env);
         return 0;

@@ -14,6 +14,7 @@
 #include <utility>
 
 #include "core/jnienv.h"
+#include "jni/ballast.h"
 
 namespace jni {
 
@@ -104,6 +105,7 @@ public:
         if (failed())
             return nullptr;
         static_cast<void>(copy.release());
+        addBallast(env, unseenBytes(value));
         return wrapper;
     }
 

@@ -1,7 +1,5 @@
 #include "jni/rendererdelegateproxy.h"
 
-#include <type_traits>
-
 #include "brush/parameterizedbrush.h"
 #include "document/storable/primitives.h"
 #include "document/storable/stroke.h"
@@ -32,32 +30,10 @@ constexpr const char* nameOf<nivu::ParameterizedBrush> = "com/quentacore/Paramet
 template <class Value>
 constinit JavaClass classOf{nameOf<Value>};
 
-/// The collector can't see the points of a stroke that Java owns, and would let gigabytes of them
-/// pile up before its small objects fill the heap. So it is given as much garbage of its own.
-class Ballast : nivu::IInkStorablePrivateAccessor {
-public:
-    static void addFor(const JavaCall& call, const nivu::Stroke& stroke) {
-        const auto& part = static_cast<const nivu::StrokePrivate&>(*storablePrivate(stroke));
-        const std::size_t bytes = part.resampler().points().size() * sizeof(float);
-        for (owedBytes += bytes; owedBytes >= blockBytes; owedBytes -= blockBytes) {
-            if (const jobject block = call.env->NewByteArray(blockBytes))
-                call.env->DeleteLocalRef(block);
-            else
-                call.env->ExceptionClear();
-        }
-    }
-
-private:
-    static constexpr std::size_t blockBytes = 8192;
-    static inline constinit thread_local std::size_t owedBytes = 0;
-};
-
 // The Java form of what is drawn; null when it can't be made.
 
 template <class Value>
 jobject forJava(JavaCall& call, const Value& value) {
-    if constexpr (std::is_same_v<Value, nivu::Stroke>)
-        Ballast::addFor(call, value);
     const jmethodID constructor = call.handleConstructor(classOf<Value>);
     return constructor ? call.wrap(classOf<Value>, constructor, value) : nullptr;
 }

@@ -30,6 +30,11 @@
 
 namespace kx {
 
+/// Ink as bytes, in memory or in a file.
+///
+/// Make an empty one, write into it and keep its getBytes. An archive over those bytes reads the
+/// same values in the same order, with a listener that rebuilds the application's objects on the
+/// ink, or null. What can't be read or written is a RuntimeException.
 class Archive {
 public:
     %extend {
@@ -42,6 +47,7 @@ public:
         }
     }
     Archive(unsigned int version);
+    /// Reads the file, or else empties it and writes it anew. A file takes one field.
     Archive(bool read, const nivu::String &archivePath);
     Archive(bool read, const nivu::String &archivePath, unsigned int version);
     Archive(const Archive &other);
@@ -68,6 +74,7 @@ public:
     %javaHashCode(0)  // equality is that of the stream, of which nothing that Java sees stays
 };
 
+/// Reads a file of test ink: fields with their names, configurations and comments.
 class ItfReader {
 public:
     %enumeration(kx::ItfReader, Error,
@@ -92,6 +99,7 @@ public:
     nivu::List<kx::InkItem> strokes() const;
 };
 
+/// Writes a file of test ink, which keeps strokes and typed text, but not what was read.
 class ItfWriter {
 public:
     %enumeration(kx::ItfWriter, Property, TimeStamps = 0, FullResourcePaths = 1)

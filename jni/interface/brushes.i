@@ -19,7 +19,7 @@
 
 %address(std::istringstream &)
 
-/// A native that reads a record from a stream, and the Java method that makes the stream.
+// A native that reads a record from a stream, and the Java method that makes the stream.
 %define %readsRecord(NAME)
 %javamethodmodifiers NAME "private";
 void NAME(std::istringstream &stream);

@@ -5,10 +5,15 @@
 #include "ink/beautification/formatter.h"
 %}
 
+%apply bool *atomicResult { bool *usesAngleUnit };
 %nullText(const nivu::List<nivu::Rect> &, "nivu::List< kx::Rect > const & reference is null")
 
 namespace kx {
 
+/// Reads handwritten calculations. It needs the resources of the symbols and of their grammar.
+///
+/// When it is idle, solve its field, and take the answer's text from the Formatter, or show it
+/// typeset.
 class CalcInputMethod : public InputMethod {
 public:
     %enumeration(kx::CalcInputMethod, RoundingMode, Cut = 0, Rounded = 1)
@@ -16,7 +21,11 @@ public:
 
     %inputMethodLife(CalcInputMethod)
 
-    InkField solve(const InkField &field, RoundingMode rounding, bool *atomicResult, int precision,
+    /// The calculation with its result: computed, solved for "?", or corrected.
+    ///
+    /// The precision is the number of decimals. In the answer, what nobody wrote is tagged
+    /// Transient, and the last value Active.
+    InkField solve(const InkField &field, RoundingMode rounding, bool *usesAngleUnit, int precision,
                    const nivu::Char &decimalSeparator, AngleUnit angleUnit) const;
 };
 

@@ -15,7 +15,7 @@ static_assert(offsetof(nivu::pt3, x) == 0 && offsetof(nivu::pt3, y) == 4, "Java 
 %address(float &)
 %javamethodmodifiers valueRange "private";
 
-/// The native gives the proxy, and Java the object that the proxy holds.
+// The native gives the proxy, and Java the object that the proxy holds.
 %define %remembered(TYPE, NAME, FIELD)
 %typemap(javaout) void set##NAME {
     $jnicall;
@@ -88,6 +88,12 @@ public:
 
 namespace geometry {
 
+/// Makes rough sketches exact, on a page.
+///
+/// Give it a page, a frame, a listener and a GeometryRendererDelegate, and call initialize.
+/// Configure it, and then restore the state of an earlier drawing: the drawing replaces all else on
+/// the page. Then pass the pen's events on. A short, small stroke is a tap, and selects. One that
+/// has a listener or a delegate is never collected: delete it.
 class GeometryComponent : public kx::Component {
 public:
     %enumeration(geometry::GeometryComponent, GeometryItemType,
@@ -118,9 +124,9 @@ public:
         ~GeometryComponent() { jni::deleteComponent($self); }
 
         void setConfig(const kx::InputMethodConfig &config) { jni::setConfig(*$self, config); }
-        void penUpWithUserParams(int userParamsId, geometry::GeometryUserParamsListener *listener,
+        void penUpWithUserParams(int userParams, geometry::GeometryUserParamsListener *listener,
                                  jobject javaListener, float x, float y) {
-            jni::penUp(*$self, userParamsId, listener, javaListener, x, y);
+            jni::penUp(*$self, userParams, listener, javaListener, x, y);
         }
     }
 
@@ -136,8 +142,12 @@ public:
     bool setItemInfo(long itemID, const ItemInfo &info);
     bool undo();
     bool redo();
+    /// The drawing with its history; getBytes gives what to keep. Strokes that wait settle first,
+    /// and the page follows.
     kx::Archive currentState();
     %extend {
+        /// From an archive over the kept bytes. The page follows with an update. The listener
+        /// rebuilds the application's objects on the ink; null stands for a plain one.
         void setState(const kx::Archive &state, kx::InkItemUserParamsListener *listener) {
             jni::setState(*$self, state, listener);
         }
@@ -187,6 +197,7 @@ public:
     void deselect();
     bool isSelected(long itemID);
     bool selectAll();
+    /// True when the item has that measure now.
     bool setItemLength(long itemID, const ItemLength &length);
     ItemLength getItemLength(long itemID);
     ItemInfo getItemInfo(long itemID);

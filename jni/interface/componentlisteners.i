@@ -11,6 +11,8 @@ namespace kx {
 
 class Component;
 
+/// Hears of a component: of its configuration on the caller's thread, and when its page was written
+/// anew. No callback may configure or delete the component.
 class ComponentListener {
 public:
     ComponentListener();
@@ -32,6 +34,7 @@ kx::Segment setItemInfoFunc(int depth, const kx::Segment &segment, void *context
 
 namespace geometry {
 
+/// Hears of the selection too.
 class GeometryComponentListener : public kx::ComponentListener {
 public:
     GeometryComponentListener();
@@ -55,6 +58,7 @@ public:
     bool valid() const;
 };
 
+/// In page units, or the degrees of an angle mark. The unit's label is not read.
 class ItemLength {
 public:
     ItemLength();

@@ -12,7 +12,7 @@
 %}
 %lends(nivu::TimeStamp *mTimestamp, KxTimeStamp)
 
-/// A call that the render thread makes in Java, where it draws nothing until it is overridden.
+// A call that the render thread makes in Java, where it draws nothing until it is overridden.
 %define %drawing(CLASS, NAME, PARAMETERS...)
 %doesNothing(void nivu::CLASS::NAME)
 void NAME(PARAMETERS);
@@ -59,6 +59,10 @@ struct ConstraintInfo {
 %nullText(const nivu::ArcPrimitive &, "ArcPrimitive const & reference is null")
 %nullText(const nivu::PointPrimitive &, "PointPrimitive const & reference is null")
 
+/// Draws what the library tells it, on a thread of the library. It may only read.
+///
+/// Override what you draw. A page is drawn between beginModelDrawUpdate and endModelDrawUpdate, and
+/// the stroke under the pen between the two of a temporary draw.
 class IRendererDelegate {
 public:
     %delegate(IRendererDelegate)
@@ -76,6 +80,7 @@ public:
     ComponentRendererDelegate(const ComponentRendererDelegate &other);
 };
 
+/// The delegate for a GeometryComponent: it tells which strokes are marks of what holds.
 class GeometryRendererDelegate : public ComponentRendererDelegate {
 public:
     %delegate(GeometryRendererDelegate)

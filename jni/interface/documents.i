@@ -36,6 +36,10 @@ double readDate() const;
 
 class Page;
 
+/// A document of pages, named by its file. Only the operations that say so save it.
+///
+/// Without a path all are one document, which has no file until saveAs. Sizes are in millimetres,
+/// and dates in seconds since 1970; so with pages.
 class Document {
 public:
     static float DefaultWidth, DefaultHeight;
@@ -62,12 +66,15 @@ public:
     bool removeLastPage();
 
     bool isModified() const;
+    /// Asynchronous, unless it is told otherwise: then true says only that the save has begun.
     bool save(bool asynchronous = preset);
     bool saveToTemp(bool asynchronous = preset);
     bool saveAs(const nivu::String &path, bool asynchronous = preset);
     bool move(const nivu::String &path);
+    /// Drops what is not saved.
     void closeDocument();
     bool remove();
+    /// What is not saved may be lost.
     static void flushProxy();
 };
 
@@ -93,6 +100,7 @@ public:
     bool close();
 };
 
+/// The application's folder of documents.
 class KBVToolkit {
 public:
     KBVToolkit();

@@ -8,6 +8,7 @@
 
 namespace kx {
 
+/// What is written in one place: the readings of its ink, and strokes that still wait.
 class InkField {
 public:
     %enumeration(kx::InkField, FormattingOption,
@@ -76,6 +77,7 @@ public:
     InkField normalized(bool assignDiacritics = preset) const;
     InkField lineBreaksNormalized() const;
     InkField timeShifted(long long milliseconds) const;
+    /// Any of FormattingOption, added up.
     InkField formatted(int options) const;
     InkField formattedExplicitSpaces(const nivu::List<kx::InkLocation> &locations,
                                      const nivu::List<int> &counts) const;

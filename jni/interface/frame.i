@@ -33,7 +33,7 @@
 
 // ---- Objects as arguments: a handle, followed by the Java object, which keeps it alive
 
-/// From here on, 0 for this parameter is a NullPointerException with this text.
+// From here on, 0 for this parameter is a NullPointerException with this text.
 %define %nullText(PARAMETER, TEXT)
 %typemap(in) PARAMETER %{
   $1 = reinterpret_cast<$1_ltype>($input);
@@ -44,7 +44,7 @@
 %}
 %enddef
 
-/// The same for a parameter that Java passes by value.
+// The same for a parameter that Java passes by value.
 %define %nullValueText(PARAMETER, TEXT)
 %typemap(in) PARAMETER %{
   try {
@@ -57,7 +57,7 @@
 %}
 %enddef
 
-/// Ends one of the two above.
+// Ends one of the two above.
 %define %usualNullText(PARAMETER)
 %typemap(in) PARAMETER;
 %enddef
@@ -73,7 +73,7 @@
   }
 %}
 
-/// Between these two the null texts give the values of core the namespace of the ink model.
+// Between these two the null texts give the values of core the namespace of the ink model.
 %define %valuesSpelledKx
 %nullText(const nivu::Path &, "kx::Path const & reference is null")
 %nullText(const nivu::Point &, "kx::Point const & reference is null")
@@ -93,8 +93,8 @@
 %typemap(in, numinputs=0) JNIEnv *env "$1 = jenv;"
 %typemap(in, numinputs=0) jobject javaSelf "$1 = jarg1_;"
 
-/// A listener that is declared as `TYPE *listener, jobject javaListener` comes with its Java
-/// object. Null means none; one that was deleted must not pass for that.
+// A listener that is declared as `TYPE *listener, jobject javaListener` comes with its Java
+// object. Null means none; one that was deleted must not pass for that.
 %define %listener(TYPE)
 %typemap(in) (TYPE *listener, jobject javaListener) %{
   $1 = reinterpret_cast<$1_ltype>($input);
@@ -105,7 +105,7 @@
     TYPE *listener "$javaclassname.getCPtr($javainput)"
 %enddef
 
-/// A parameter that is a bare long in Java: the address of something that no native makes.
+// A parameter that is a bare long in Java: the address of something that no native makes.
 %define %address(PARAMETER)
 %typemap(jni) PARAMETER "jlong"
 %typemap(jtype) PARAMETER "long"
@@ -129,8 +129,8 @@
     return this;
   }
 
-/// For `TYPE name`, a result that lives in or by its object, and so keeps that from the collector.
-/// OWNED is true for a result by value.
+// For `TYPE name`, a result that lives in or by its object, and so keeps that from the collector.
+// OWNED is true for a result by value.
 %define %keepsOwner(RESULT, JAVA_CLASS, OWNED)
 %typemap(javaout) RESULT {
     long handle = $jnicall;
@@ -138,8 +138,8 @@
   }
 %enddef
 
-/// For `TYPE name`, the one part of its object that Java changes in place. It keeps the object from
-/// the collector, and counts as deleted when that is.
+// For `TYPE name`, the one part of its object that Java changes in place. It keeps the object from
+// the collector, and counts as deleted when that is.
 %define %lends(RESULT, JAVA_CLASS)
 %typemap(javaout) RESULT {
     synchronized (this) {
@@ -154,8 +154,8 @@
   }
 %enddef
 
-/// For `TYPE Class::name`, a callback whose Java method does not call its native: the library's
-/// threads call it, also while the application deletes a listener that it has replaced.
+// For `TYPE Class::name`, a callback whose Java method does not call its native: the library's
+// threads call it, also while the application deletes a listener that it has replaced.
 %define %doesNothing(RESULT)
 %typemap(javaout) RESULT "{}"
 %enddef
@@ -200,8 +200,8 @@
 
 // The natives know the application's objects on ink by ids. An id has one owner, so the object is
 // registered anew for each call; not when the native will refuse it.
-%typemap(jstype) int userParamsId, int getUserParams "Object"
-%typemap(javain) int userParamsId
+%typemap(jstype) int userParams, int getUserParams "Object"
+%typemap(javain) int userParams
     "swigCPtr == 0 ? 0 : UserParamsGrefHelper.addUserParams($javainput)"
 %typemap(javaout) int getUserParams {
     synchronized (this) {  // or the finaliser could take the id away before it is looked up
@@ -306,7 +306,7 @@
 %deleteMethod(javadestruct)
 %deleteMethod(javadestruct_derived)
 
-/// A class that Java only passes on: it has no natives, and is never freed.
+// A class that Java only passes on: it has no natives, and is never freed.
 %define %opaque(TYPE)
 %nodefaultdtor TYPE;
 %typemap(javadestruct) TYPE ""
@@ -330,14 +330,14 @@
 //
 // `int hashCode() const` gives the low half of the hash, and a set of flags goes in as an `int`.
 
-/// A nested class of int constants: `Name = number, ...`. The numbers are checked against C++.
+// A nested class of int constants: `Name = number, ...`. The numbers are checked against C++.
 %define %enumeration(OWNER, NAME, CONSTANTS...)
 enum class NAME { CONSTANTS };
 %insert("header") %{ QUENTA_CHECK_ENUMERATION(OWNER::NAME, CONSTANTS) %}
 %enddef
 
-/// Every constructor of the class ends with this Java statement, in which `original` is its
-/// parameter of that name, or null.
+// Every constructor of the class ends with this Java statement, in which `original` is its
+// parameter of that name, or null.
 %define %afterConstruction(TYPE, JAVA_TYPE, STATEMENT)
 %typemap(javaconstruct) TYPE {
     this($imcall, true);
@@ -348,17 +348,17 @@ enum class NAME { CONSTANTS };
 %}
 %enddef
 
-/// What is made from `original` keeps that from the collector, or in its place what that keeps.
+// What is made from `original` keeps that from the collector, or in its place what that keeps.
 %define %keepsOrigin(TYPE, JAVA_TYPE)
 %afterConstruction(TYPE, JAVA_TYPE, keeping(original == null ? null : original.origin()))
 %enddef
 
-/// A native that is one operator of the class.
+// A native that is one operator of the class.
 %define %comparison(TYPE, NAME, OPERATOR)
 %extend { bool NAME(const TYPE &other) const { return *$self OPERATOR other; } }
 %enddef
 
-/// `nativeEquals`, and Java's `equals` upon it. The class needs a `hashCode` that agrees.
+// `nativeEquals`, and Java's `equals` upon it. The class needs a `hashCode` that agrees.
 %define %equals(TYPE)
 %comparison(TYPE, nativeEquals, ==)
 %proxycode %{
@@ -369,7 +369,7 @@ enum class NAME { CONSTANTS };
 %}
 %enddef
 
-/// The same with `notEquals`.
+// The same with `notEquals`.
 %define %equality(TYPE)
 %equals(TYPE)
 %comparison(TYPE, notEquals, !=)
@@ -382,7 +382,7 @@ enum class NAME { CONSTANTS };
 %comparison(TYPE, isGreaterOrEqual, >=)
 %enddef
 
-/// For a class without a native hash: a Java expression of what its equality compares.
+// For a class without a native hash: a Java expression of what its equality compares.
 %define %javaHashCode(EXPRESSION...)
 %proxycode %{
   @Override

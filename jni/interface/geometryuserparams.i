@@ -37,6 +37,7 @@ public:
     void setSplited(bool splited);
 };
 
+/// What an InkItemUserParamsListener is, for the ink of a GeometryComponent.
 class GeometryUserParamsListener : public kx::InkItemUserParamsListener {
 public:
     GeometryUserParamsListener();

@@ -29,6 +29,10 @@
 
 namespace kx {
 
+/// Indexes the ink of a field, and finds words in it.
+///
+/// Set a listener, configure it with an alphabet, build the index and search: now, or later with
+/// the same field and the kept index. One that has a listener is never collected: delete it.
 class InkSearch {
 public:
     InkSearch();
@@ -40,18 +44,22 @@ public:
                          jobject javaListener) {
             jni::setListener(env, *$self, javaSelf, listener, javaListener);
         }
+        /// Returns when the index is written. The flags have no effect.
         void buildIndex(JNIEnv *env, const kx::InkField &searched, jobject indexOut, short flags) {
             jni::buildIndex(env, *$self, searched, indexOut, flags);
         }
+        /// The listener has got the hits when this returns.
         void search(JNIEnv *env, const kx::InkField &searched, const nivu::String &query,
                     jobject indexIn) {
             jni::search(env, *$self, searched, query, indexIn);
         }
     }
     void setConfig(const kx::InputMethodConfig &searchConfig);
+    /// Drops a run that has not begun. Any other is stopped by an answer to its progress.
     void cancel();
 };
 
+/// Hears of an ink search, on that one's thread; of its configuration on the caller's.
 class InkSearchListener {
 public:
     %extend {
@@ -62,8 +70,10 @@ public:
     }
 
     void configured(kx::InkSearch *search, kx::InputMethod::Error error);
+    /// False stops the run.
     bool indexingProgress(int done, int total);
     void indexingCanceled();
+    /// False stops the run.
     bool searchProgress(int done, int total);
     void searchCallBack(nivu::List<kx::SearchResult> &results);
     void searchCanceled();

@@ -8,8 +8,8 @@
 #include "jni/proxyuserparams.h"
 %}
 
-/// How every kind of input method is made and deleted. Recognition ends with the original, so a
-/// copy keeps that from the collector.
+// How every kind of input method is made and deleted. Recognition ends with the original, so a
+// copy keeps that from the collector.
 %define %inputMethodLife(NAME)
 %keepsOrigin(kx::NAME, InputMethod)
 NAME();
@@ -23,6 +23,10 @@ NAME(const NAME &original);
 
 namespace kx {
 
+/// Reads handwriting while it is written, on a thread of its own: free, in boxes, or a calculation.
+///
+/// Set a listener, configure it and ask failed. Then pass the pen's events on: at each update,
+/// field gives the text so far. One that has a listener is never collected: delete it.
 class InputMethod {
 public:
     %enumeration(kx::InputMethod, Error,
@@ -45,6 +49,7 @@ public:
         void setListener(jobject javaSelf, kx::InputMethodListener *listener, jobject javaListener) {
             jni::setListener(*$self, javaSelf, listener, javaListener);
         }
+        /// Returns when the listener has heard the outcome. No callback may call it.
         void setConfig(const kx::InputMethodConfig &config) { jni::setConfig(*$self, config); }
     }
     kx::InputMethodConfig config() const;
@@ -54,25 +59,30 @@ public:
     void penMove(const nivu::Point &point);
     void penUp();
     %extend {
-        void penUpWithUserParams(int userParamsId, kx::InkItemUserParamsListener *listener,
+        void penUpWithUserParams(int userParams, kx::InkItemUserParamsListener *listener,
                                  jobject javaListener) {
-            const auto userParams = jni::userParamsOfId(userParamsId);
-            $self->penUp(userParams, jni::proxyOf(listener, javaListener));
+            const auto object = jni::userParamsOfId(userParams);
+            $self->penUp(object, jni::proxyOf(listener, javaListener));
         }
     }
     void penAbort();
     void addStroke(const kx::InkItem &stroke);
     void addStrokes(const nivu::List<kx::InkItem> &strokes);
+    /// The listener's flowSync tells when all strokes before this are done.
     void setFlowMarker(int marker);
     void setField(const kx::InkField &field);
     kx::InkField field() const;
     bool contains(const nivu::Point &point) const;
+    /// Waits until all is read and settled.
     void waitIdle();
+    /// Waits for the next result only.
     void waitReco();
 
+    /// Any of Gesture, added up.
     void enableGestures(int gestures);
     void disableGestures(int gestures);
     %extend { int gestureSet() const { return $self->gestureSet().word(); } }
+    /// Of the last gesture.
     GestureType gestureType() const;
     nivu::List<kx::InkItem> gestureStrokes() const;
     static nivu::String gestureName(Gesture gesture);
@@ -103,11 +113,13 @@ public:
     InkField defaultLengthEqualityGesture(const InkField &field, const InkRange &range);
 };
 
+/// Free handwriting: words and lines, joined or printed.
 class CursiveInputMethod : public InputMethod {
 public:
     %inputMethodLife(CursiveInputMethod)
 };
 
+/// One character in each of the guide boxes of the field that it is given.
 class IsolatedInputMethod : public InputMethod {
 public:
     %inputMethodLife(IsolatedInputMethod)

@@ -8,11 +8,14 @@
 
 namespace kx {
 
+/// The settings of an input method or an ink search. What is wrong with them shows when
+/// they are set there.
 class InputMethodConfig {
 public:
     InputMethodConfig();
     InputMethodConfig(const InputMethodConfig &other);
 
+    /// A path, or a file name that is looked for in the resource directories.
     void addResource(const nivu::String &name);
     void addResourceDir(const nivu::String &directory);
     nivu::String searchResource(const nivu::String &name) const;
@@ -28,10 +31,13 @@ public:
     void setLocale(const nivu::String &locale);
     kx::InkLayout::Direction localeTextDirection() const;
     int speedQualityCompromise() const;
+    /// From 0 to 255, or -1 for the engine's own.
     void setSpeedQualityCompromise(int compromise);
     int freezeTimeout() const;
+    /// The age at which words are settled: 250 to 10000 ms.
     void setFreezeTimeout(int milliseconds);
     int unfreezeWordCount() const;
+    /// How many words around a new stroke may still change.
     void setUnfreezeWordCount(int count);
     bool unfreezeWordsAccrossLines() const;
     void setUnfreezeWordsAccrossLines(bool across);

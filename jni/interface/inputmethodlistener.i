@@ -25,6 +25,10 @@ void NAME(kx::InputMethod *edited, const kx::InkRange &range) {
 
 namespace kx {
 
+/// Hears of an input method, on that one's thread; of its configuration on the caller's.
+///
+/// A gesture does its usual edit unless its method is overridden; the one here does it too. No
+/// callback may configure or delete the input method.
 class InputMethodListener {
 public:
     %extend {

@@ -56,10 +56,10 @@ public:
     kx::InkItemUserParamsListener *userParamsListener() const;
     %extend {
         int getUserParams() const { return jni::userParamsId(*$self); }
-        void setUserParams(int userParamsId, kx::InkItemUserParamsListener *listener,
+        void setUserParams(int userParams, kx::InkItemUserParamsListener *listener,
                            jobject javaListener) {
-            const auto userParams = jni::userParamsOfId(userParamsId);
-            $self->setUserParams(userParams, jni::proxyOf(listener, javaListener));
+            const auto object = jni::userParamsOfId(userParams);
+            $self->setUserParams(object, jni::proxyOf(listener, javaListener));
         }
         bool updateUserParametersListener(kx::InkItemUserParamsListener *listener,
                                           jobject javaListener) {

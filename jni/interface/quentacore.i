@@ -3,7 +3,7 @@
 //
 // No header is read: a class is declared anew with just what Java gets, and the compiler checks
 // that against the real one. The order of overloads gives their numbers, which are part of the
-// contract in tests/java/natives.txt.
+// contract in tests/java/natives.txt. A comment with three slashes goes into the Java class.
 
 %module quentacore
 

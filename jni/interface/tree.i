@@ -7,6 +7,7 @@
 
 namespace kx {
 
+/// One reading of a segment: a label, or smaller segments.
 class Candidate {
 public:
     %enumeration(kx::Candidate, Type,
@@ -58,6 +59,7 @@ public:
 %valuesSpelledKx
 %nullText(const nivu::List<nivu::Rect> &rects, "nivu::List< kx::Rect > & reference is null")
 
+/// A piece of ink, such as a word, with its alternative readings.
 class Segment {
 public:
     static const float baselineUndefined, baselineSkewUndefined, midlineShiftUndefined;

@@ -15,7 +15,7 @@ namespace jni {
 class UserParamsHandle {};
 }
 
-/// The callbacks, which the application overrides; their natives give null.
+// The callbacks, which the application overrides; their natives give null.
 %define %userParamsCallbacks
 %extend {
     jobject createUserParamsFrom(const kx::InkItem *source, const kx::InkItem *derived,
@@ -40,6 +40,8 @@ public:
     unsigned int color;
 };
 
+/// Makes the application's objects on ink that is derived from other ink, and turns them into bytes
+/// and back. What is not overridden gives null: such ink has no object.
 class InkItemUserParamsListener {
 public:
     InkItemUserParamsListener();

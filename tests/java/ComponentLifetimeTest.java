@@ -91,7 +91,12 @@ public class ComponentLifetimeTest {
                 })),
                 each -> each.setPage(watch(Samples.document().page(0))),
                 each -> each.setPage(null),
-                each -> each.setState(new Archive(each.currentState().getBytes()), null),
+                each -> {
+                    byte[] state = each.currentState().getBytes();
+                    if (state.length > 0) { // else it has no page
+                        each.setState(new Archive(state), null);
+                    }
+                },
                 each -> new GeometryComponent(each),
                 each -> System.gc(),
                 GeometryComponent::undo,

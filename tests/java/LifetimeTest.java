@@ -1,6 +1,7 @@
 import static org.junit.Assert.*;
 
 import com.quentacore.*;
+import java.lang.management.*;
 import java.lang.ref.WeakReference;
 import java.util.*;
 import java.util.concurrent.*;
@@ -42,6 +43,28 @@ public class LifetimeTest {
     private static long workers() {
         return Thread.getAllStackTraces().keySet().stream()
                 .filter(thread -> thread.getName().startsWith("Thread-") && thread.isDaemon()).count();
+    }
+
+    private static long collections() {
+        return ManagementFactory.getGarbageCollectorMXBeans().stream()
+                .mapToLong(GarbageCollectorMXBean::getCollectionCount).sum();
+    }
+
+    /** More of them than this VM may take, though the Java objects are small. */
+    @Test
+    public void theCollectorLearnsOfWholePages() {
+        ListInkItem strokes = new ListInkItem();
+        for (int i = 0; i < 3000; i++) {
+            strokes.add(InkItem.createStroke(Samples.path(), new KxTimeStamp(1000L + i)));
+        }
+        InputMethod inputMethod = Pen.cursive(null);
+        inputMethod.setField(InkField.fromItemList(strokes));
+        long before = collections();
+        for (int i = 0; i < 1000; i++) {
+            assertFalse(inputMethod.field().isEmpty());
+        }
+        assertTrue(collections() > before);
+        inputMethod.delete();
     }
 
     @Test

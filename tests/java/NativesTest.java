@@ -16,6 +16,7 @@ public class NativesTest {
     /** What the samples make a native throw. */
     private static final String[][] expectedExceptions = {
         {"Segment_getUserParams", "kx::Segment character index InkItem type is not valid"},
+        {"GeometryComponent_setState", "The archive can't be read"},
         {"List[^_]*_add", "java.lang.UnsupportedOperationException: A list grows at its end only"},
     };
 
@@ -123,6 +124,13 @@ public class NativesTest {
                 }
             }
         }
+    }
+
+    /** Else an editor could not show them. */
+    @Test
+    public void theClassFilesNameTheParameters() throws Exception {
+        Constructor<?> file = Archive.class.getConstructor(boolean.class, KxString.class);
+        assertEquals("read", file.getParameters()[0].getName());
     }
 
     private static String expectedOutcome(String name) {

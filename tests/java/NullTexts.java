@@ -54,6 +54,8 @@ final class NullTexts {
 
         {"IRendererDelegate_.*", ".*Primitive", "%s const & reference is null"},
         {".*_beginConstraintDraw", "ConstraintInfo", "Attempt to dereference null %c"},
+        {"GeometryComponent_setState", ".*Listener",
+            "java.lang.RuntimeException: The archive can't be read"},
         {"(Geometry)?Component_.*", ".*Listener|.*Delegate", TAKEN},
         {"ComponentListener_.*", "Component", TAKEN},
         {"GeometryComponent_setState", "Archive", "Attempt to dereference null %c"},

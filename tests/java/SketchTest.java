@@ -152,13 +152,20 @@ public class SketchTest {
         assertEquals(drawn, ends(canvas.awaitLines(3)));
         Archive written = first.currentState();
         byte[] state = written.getBytes();
-        first.setState(written, null);
         Archive cut = new Archive(Arrays.copyOf(state, state.length - 1));
-        assertThrows(RuntimeException.class, () -> first.setState(cut, null));
+        for (Archive unreadable : new Archive[] {written, cut}) {
+            assertEquals("The archive can't be read", assertThrows(RuntimeException.class,
+                    () -> first.setState(unreadable, null)).getMessage());
+        }
         assertTrue(first.canUndo());
         first.delete();
 
         GeometryComponent second = Sketch.open(null, canvas);
+        Page page = Samples.document().page(0);
+        second.setPage(null);
+        assertEquals("The component has no page", assertThrows(RuntimeException.class,
+                () -> second.setState(new Archive(state), null)).getMessage());
+        second.setPage(page);
         canvas.pictures.clear();
         GeometryUserParamsListener listener = new GeometryUserParamsListener();
         second.setState(new Archive(state), listener);

@@ -96,6 +96,7 @@ public:
     void clearPage(bool notify);
     kx::Archive currentState();
     void setState(kx::Archive& archive, kx::InkItemUserParamsListener* listener);
+    nivu::HeldPage heldPage() const;
 
 private:
     /// The component's page, locked for a scope; it stays the component's for that long.
@@ -127,7 +128,6 @@ private:
     /// Runs the function under the page's lock, if there is a page, and the state mutex.
     void withBothLocks(const std::function<void()>& use);
     static GeometryUserParamsListener* ownUserParamsListener();
-    nivu::HeldPage heldPage() const;
     void prepareLayers();
     void configured(kx::InputMethod* inputMethod, kx::InputMethod::Error error) override;
     // The parameters call these two under the state mutex.

@@ -75,7 +75,7 @@ void GeometryComponentPrivate::setState(kx::Archive& archive,
                                         kx::InkItemUserParamsListener* listener) {
     driverLog("setState :");
     if (!heldPage())
-        return;
+        return driverLog.failure("Failed to restore a state: there is no page!");
     archive.userParamsListener = listener ? listener : ownUserParamsListener();
     const std::optional<UndoStack> restored = readState(archive);
     if (!restored)
