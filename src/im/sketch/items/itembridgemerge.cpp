@@ -268,6 +268,18 @@ std::optional<Span> spanOf(const ItemBridge& bridge, float tolerance) {
     return Span{start, sweep, begin->pointOut(), end->pointOut()};
 }
 
+/// The one of two bridges that stays. Without a label of its own it takes that of the other.
+BridgePtr heirOf(const BridgePtr& heir, const BridgePtr& other) {
+    const Record label = firstWithLabel(nullptr, other->primitiveData.vector());
+    if (label && !std::ranges::any_of(heir->primitiveData, hasLabel)) {
+        const Record labelled =
+            dynamic_cast<const nivu::PrimitiveData&>(*heir->primitiveData.first()).shared();
+        takeLabel(dynamic_cast<nivu::PrimitiveData&>(*labelled), label);
+        heir->primitiveData[0] = labelled;
+    }
+    return heir;
+}
+
 /// Of two spans of which neither holds the other; nothing when they do not meet.
 std::optional<Span> unionOf(const Span& a, const Span& b, float tolerance) {
     const bool aLeads = a.leadsInto(b, tolerance), bLeads = b.leadsInto(a, tolerance);
@@ -376,9 +388,9 @@ BridgePtr ItemBridge::mergeArcs(const BridgePtr& a, const BridgePtr& b, float le
     if (!spanA || !spanB)
         return nullptr;
     if (spanA->isWhole() || spanB->isWhole())
-        return spanA->isWhole() ? a : b;
+        return spanA->isWhole() ? heirOf(a, b) : heirOf(b, a);
     if (spanA->holds(*spanB, angleTolerance) || spanB->holds(*spanA, angleTolerance))
-        return spanA->sweep > spanB->sweep ? a : b;
+        return spanA->sweep > spanB->sweep ? heirOf(a, b) : heirOf(b, a);
     const std::optional<Span> united = unionOf(*spanA, *spanB, angleTolerance);
     if (!united)
         return nullptr;

@@ -496,6 +496,20 @@ TEST_F(SketchBridges, AMergedLineIsNotCutWhereOnlyTheCoveredEndLay) {
     }
 }
 
+TEST_F(SketchBridges, AnArcThatIsDrawnOverKeepsItsLabel) {
+    const struct {
+        ArcData older, newer;
+        const char* expected;
+    } cases[] = {{arc(10, 80, "a"), arc(0, 120), "0+120:a"},
+                 {arc(10, 80, "a"), arc(0, 120, "b"), "0+120:b"},
+                 {arc(10, 80, "a"), arc(0, 360), "0+360:a"},
+                 {arc(0, 360, "a"), arc(0, 360), "0+360:a"}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(summary(written(merged(bridgeOf(c.older), bridgeOf(c.newer, 2000)))), c.expected);
+        EXPECT_EQ(summary(written(merged(bridgeOf(c.newer, 2000), bridgeOf(c.older)))), c.expected);
+    }
+}
+
 TEST_F(SketchBridges, ArcsMergeIntoTheirUnionWhicheverWayTheyRun) {
     constexpr int steps = 12;  // of 30 degrees
     const auto covers = [](int start, int sweep, int step) {
