@@ -90,10 +90,13 @@ bool lineContinues(const PrimitiveInfo& a, const PrimitiveInfo& b) {
     const float lengthB = pointDistance(b.firstPoint, b.lastPoint);
     if (lengthA == 0 && lengthB == 0)
         return false;
-    const float ratio = std::min(lengthA, lengthB) / std::max(lengthA, lengthB);
+    const float shorter = std::min(lengthA, lengthB);
+    const float ratio = shorter / std::max(lengthA, lengthB);
     const float trust = std::min(trustPerRatio * std::max(ratio, leastRatio), 1.0f);
-    return std::abs(a.slope - b.slope) < slopePrecision / trust &&
-           isSamePoint(a.lastPoint, b.firstPoint);
+    // Either end may lie beside the line by the length precision, which turns a tiny piece a lot.
+    const float tolerance =
+        std::max(slopePrecision / trust, 2 * Item::LengthPrecision / std::max(shorter, 1e-3f));
+    return std::abs(a.slope - b.slope) < tolerance && isSamePoint(a.lastPoint, b.firstPoint);
 }
 
 bool isOpenAndCircular(const PrimitiveInfo& info) {

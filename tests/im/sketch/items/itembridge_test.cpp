@@ -304,17 +304,22 @@ TEST_F(SketchBridges, OnlyOpenCircularArcsOfOneSenseContinueEachOther) {
 }
 
 TEST_F(SketchBridges, AMuchShorterLineMayContinueAtAWiderAngle) {
-    const auto continues = [](float length, float turn) {
+    const auto continues = [](float length, float turn, float lengthBefore = 100) {
         const auto info = [](const Point& from, const Point& to) {
             return ItemBridge::createPrimitiveInfo(itemOf(line(from, to)), 0);
         };
-        return ItemBridge::canMerge(info({-100, 0}, {}),
+        return ItemBridge::canMerge(info({-lengthBefore, 0}, {}),
                                     info({}, polar({}, length, turn * Item::SlopePrecision)));
     };
     EXPECT_TRUE(continues(20, 0.9f));
     EXPECT_FALSE(continues(20, 1.1f));
-    EXPECT_TRUE(continues(0.5f, 9.9f));
-    EXPECT_FALSE(continues(0.5f, 10.1f));
+    EXPECT_TRUE(continues(50, 1.9f, 1000));
+    EXPECT_FALSE(continues(50, 2.1f, 1000));
+    // Tiny pieces with the cut between them a little beside their line.
+    for (const float lengthBefore : {2.0f, 100.0f}) {
+        EXPECT_TRUE(continues(0.5f, 15, lengthBefore));
+        EXPECT_FALSE(continues(0.5f, 30, lengthBefore));
+    }
 }
 
 TEST_F(SketchBridges, AnArcReachesAnInternalPointBeyondItsEnds) {
