@@ -276,7 +276,7 @@ BridgePtr heirOf(const BridgePtr& heir, const BridgePtr& other) {
     const Record label = firstWithLabel(nullptr, other->primitiveData.vector());
     if (label && !std::ranges::any_of(heir->primitiveData, hasLabel)) {
         const Record labelled =
-            dynamic_cast<const nivu::PrimitiveData&>(*heir->primitiveData.first()).shared();
+            dynamic_cast<const nivu::PrimitiveData&>(*heir->primitiveDataAt(0)).shared();
         takeLabel(dynamic_cast<nivu::PrimitiveData&>(*labelled), label);
         heir->primitiveData[0] = labelled;
     }
