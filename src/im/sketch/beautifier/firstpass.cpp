@@ -23,8 +23,10 @@ constexpr Names soughtInSettledInk = Name::PointJunction | Name::Connection | Na
                                      Name::Parallelism | Name::SubLengthEquality;
 
 constexpr Names joints = Name::PointJunction | Name::CenterJunction | Name::Connection;
-/// What is still sought in fresh ink, step by step, when more than that has spoilt it.
-constexpr Names retreats[] = {joints | Name::Horizontal | Name::Vertical | Name::Perpendicularity,
+/// What is still sought in fresh ink, step by step, when more than that has spoilt it. From the
+/// first step on, only joints tie it to settled ink: most harm is done for the sake of neighbours.
+constexpr Names retreats[] = {~Names(),
+                              joints | Name::Horizontal | Name::Vertical | Name::Perpendicularity,
                               joints, Name::PointJunction | Name::CenterJunction, Names()};
 
 constexpr unsigned int allLogTypes = 0xFFFF;
@@ -289,6 +291,7 @@ SolvedSketch runFirstPass(const InkField& field, const SketchGesture& gesture,
         if (!best.hasStrayed && (best.openJoints == 0 || !retreat.has(Name::Connection)))
             break;
         aims.sought.freshNames = names & retreat;
+        aims.sought.comparesWithSettled = false;
         Attempt next = attempt(field, gesture, aims, params, timeStamp);
         if (next.isBetterThan(best))
             best = std::move(next);

@@ -323,3 +323,18 @@ TEST(SchoolFigures, WhatIsDrawnStaysDrawn) {
         }
     }
 }
+
+TEST(SchoolFigures, ATriangleBecomesEquilateralAlsoBesideOthers) {
+    const SchoolFigure triangle = {
+        "equilateral triangle", {{{0, 0.866f}, {1, 0.866f}, {0.5f, 0}, {0, 0.866f}}}, {}};
+    for (unsigned seed = 1; seed <= 8; ++seed) {
+        const Pupil pupil = pupilWhoDrew(triangle, false, true, seed);
+        const std::vector<Whole> wholes = wholesOf(pupil.drawing.field);
+        ASSERT_GE(wholes.size(), 3u);
+        std::vector<float> lengths;
+        for (auto side = wholes.end() - 3; side != wholes.end(); ++side)
+            lengths.push_back(nivu::pointDistance(side->from, side->to));
+        const auto [shortest, longest] = std::ranges::minmax(lengths);
+        EXPECT_NEAR(shortest, longest, 2 * exact) << "seed " << seed;
+    }
+}
