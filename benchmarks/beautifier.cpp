@@ -58,6 +58,23 @@ void beautifierStraightensAGridOf10By10(benchmark::State& state) {
 }
 BENCHMARK(beautifierStraightensAGridOf10By10)->Unit(benchmark::kMillisecond);
 
+void beautifierDrawsALineAcrossAGridOf16By16(benchmark::State& state) {
+    Figures lines;
+    for (int n = 0; n < 16; ++n) {
+        const auto place = static_cast<float>(60 + 40 * n);
+        lines.push_back(line({40, place}, {680, place}));
+        lines.push_back(line({place, 40}, {place, 680}));
+    }
+    measure(
+        state, Drawing(lines).beautify(),
+        [](Drawing& drawing) {
+            drawing.draw({line({30, 100}, {690, 420})});
+        },
+        ConstraintData::Connection, 279);
+    state.SetLabel("target: under 500 ms");
+}
+BENCHMARK(beautifierDrawsALineAcrossAGridOf16By16)->Unit(benchmark::kMillisecond);
+
 void beautifierUnitesALineDrawn50Times(benchmark::State& state) {
     const Figures lines(50, line({100, 100}, {400, 100}));
     measure(

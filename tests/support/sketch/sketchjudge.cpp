@@ -65,57 +65,6 @@ float distanceToNearest(const std::vector<Point>& points, Point place) {
     return nearest;
 }
 
-/// A dot, or a line or curve with all the pieces into which it is cut.
-struct Whole {
-    kx::InkRange ink;
-    std::vector<Point> points;
-    const ArcData* curve = nullptr;
-    Point from, to;  ///< the points that are farthest apart
-
-    explicit Whole(const Segment& segment) : ink(segment.inkRange()) {
-        for (const InkItem& item : segment.items()) {
-            std::ranges::copy(pointsOf(item.typeParams().get()), std::back_inserter(points));
-            curve = dynamic_cast<const ArcData*>(item.typeParams().get());
-        }
-        from = to = points.empty() ? Point() : points.front();
-        for (const Point& a : points) {
-            for (const Point& b : points) {
-                if (pointDistance(a, b) > pointDistance(from, to))
-                    std::tie(from, to) = std::pair(a, b);
-            }
-        }
-    }
-
-    float direction() const { return nivu::directionAngle(from, to); }
-    float kink() const {
-        float widest = 0;
-        for (const Point& point : curve ? std::vector<Point>() : points)
-            widest =
-                std::max(widest, pointDistance(point, nivu::nearestPointOfLine(point, from, to)));
-        return widest;
-    }
-    /// Other figures are cut where something meets them; an ellipse is not.
-    float distanceTo(Point place) const {
-        const float toPoint = distanceToNearest(points, place);
-        if (!curve || curve->isCircle())
-            return toPoint;
-        const float sum = pointDistance(place, points[1]) + pointDistance(place, points[2]);
-        return std::min(toPoint, std::abs(sum / 2 - curve->maxRadius()));
-    }
-};
-
-/// Each whole has a constraint that says only that it exists.
-std::vector<Whole> wholesOf(const InkField& field) {
-    std::vector<Whole> wholes;
-    for (const Segment& segment : field.segments(Candidate::Constraint)) {
-        const auto* record = recordOf<ConstraintData>(segment);
-        if (record && record->atomicType == ConstraintData::Existence &&
-            std::ranges::count(wholes, segment.inkRange(), &Whole::ink) == 0)
-            wholes.emplace_back(segment);
-    }
-    return wholes;
-}
-
 /// The angle between the two of the lines on which the ends of a mark lie, on the mark's side.
 float markedDegrees(const nivu::Path& mark, const std::vector<Whole>& lines) {
     float leastMisfit = farAway, degrees = farAway;
@@ -208,6 +157,47 @@ std::vector<Point> fixedPointsOf(const InkField& field) {
 }
 
 }  // namespace
+
+Whole::Whole(const Segment& segment) : ink(segment.inkRange()) {
+    for (const InkItem& item : segment.items()) {
+        std::ranges::copy(pointsOf(item.typeParams().get()), std::back_inserter(points));
+        curve = dynamic_cast<const ArcData*>(item.typeParams().get());
+    }
+    from = to = points.empty() ? Point() : points.front();
+    for (const Point& a : points) {
+        for (const Point& b : points) {
+            if (pointDistance(a, b) > pointDistance(from, to))
+                std::tie(from, to) = std::pair(a, b);
+        }
+    }
+}
+
+float Whole::kink() const {
+    float widest = 0;
+    for (const Point& point : curve ? std::vector<Point>() : points)
+        widest = std::max(widest, pointDistance(point, nivu::nearestPointOfLine(point, from, to)));
+    return widest;
+}
+
+float Whole::distanceTo(Point place) const {
+    const float toPoint = distanceToNearest(points, place);
+    if (!curve || curve->isCircle())
+        return toPoint;
+    const float sum = pointDistance(place, points[1]) + pointDistance(place, points[2]);
+    return std::min(toPoint, std::abs(sum / 2 - curve->maxRadius()));
+}
+
+/// Each whole has a constraint that says only that it exists.
+std::vector<Whole> wholesOf(const InkField& field) {
+    std::vector<Whole> wholes;
+    for (const Segment& segment : field.segments(Candidate::Constraint)) {
+        const auto* record = recordOf<ConstraintData>(segment);
+        if (record && record->atomicType == ConstraintData::Existence &&
+            std::ranges::count(wholes, segment.inkRange(), &Whole::ink) == 0)
+            wholes.emplace_back(segment);
+    }
+    return wholes;
+}
 
 std::string brokenPromises(const InkField& field, Margins margins) {
     std::ostringstream broken;

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "im/sketch/items/planegeometry.h"
 #include "ink/constraintdata.h"
 #include "ink/field/inkfield.h"
 #include "ink/shapedata.h"
@@ -16,6 +17,23 @@ struct Margins {
     float length = 0.06f;
     float degrees = 0.5f;  ///< twice as many between two angles
 };
+
+/// A dot, or a line or curve with all the pieces into which it is cut.
+struct Whole {
+    explicit Whole(const kx::Segment& segment);
+
+    float direction() const { return nivu::directionAngle(from, to); }
+    float kink() const;
+    /// From its points. Other figures are cut where something meets them; an ellipse is not.
+    float distanceTo(nivu::Point place) const;
+
+    kx::InkRange ink;
+    std::vector<nivu::Point> points;
+    const kx::ArcData* curve = nullptr;
+    nivu::Point from, to;  ///< the points that are farthest apart
+};
+
+std::vector<Whole> wholesOf(const kx::InkField& field);
 
 /// One line for each complete constraint that the field reports and its primitives do not
 /// fulfil, for each line with a kink and for ink that is not finite; empty when all is well.

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "im/sketch/beautifier/displacement.h"
 #include "im/sketch/beautifier/factories/explicitfactory.h"
 #include "im/sketch/beautifier/factories/implicitfactory.h"
 #include "im/sketch/beautifier/factories/impliedfactory.h"
@@ -14,19 +15,38 @@ namespace kx {
 namespace {
 
 using Name = geometry::GeometryKeys;
+using Names = geometry::GeometryParameters::ConstraintNames;
 
 /// Right angles and equalities that settled ink merely happens to have do not bind it.
-constexpr geometry::GeometryParameters::ConstraintNames soughtInSettledInk =
-    Name::PointJunction | Name::Connection | Name::CenterJunction | Name::Horizontal |
-    Name::Vertical | Name::AngleAttraction | Name::Parallelism | Name::SubLengthEquality;
+constexpr Names soughtInSettledInk = Name::PointJunction | Name::Connection | Name::CenterJunction |
+                                     Name::Horizontal | Name::Vertical | Name::AngleAttraction |
+                                     Name::Parallelism | Name::SubLengthEquality;
+
+constexpr Names joints = Name::PointJunction | Name::CenterJunction | Name::Connection;
+/// What is still sought in fresh ink, step by step, when more than that has spoilt it. From the
+/// first step on, only joints tie it to settled ink: most harm is done for the sake of neighbours.
+constexpr Names retreats[] = {~Names(),
+                              joints | Name::Horizontal | Name::Vertical | Name::Perpendicularity,
+                              joints, Name::PointJunction | Name::CenterJunction, Names()};
 
 constexpr unsigned int allLogTypes = 0xFFFF;
 
-ConstraintList detect(const BridgeList& bridges, const geometry::GeometryParameters& params,
+/// What one attempt sets out to make hold, besides the requests that earlier runs have met.
+struct Aims {
+    ImplicitFactory::Params sought;
+    bool newRequests = true;
+};
+
+/// All that is to hold in a drawing.
+struct ConstraintSystem {
+    ConstraintList all;
+    SplitConstraints split;  ///< implied constraints are among the `others`
+    ConstraintList impliedSources;
+};
+
+ConstraintList detect(const BridgeList& bridges, const ImplicitFactory::Params& sought,
                       const nivu::TimeStamp& timeStamp) {
-    const auto names = params.implicitDetected();
-    const ConstraintList found =
-        ImplicitFactory::createFromBridges(bridges, {names & soughtInSettledInk, names, false});
+    const ConstraintList found = ImplicitFactory::createFromBridges(bridges, sought);
     for (const Constraint& constraint : found)
         constraint->timeStamp = timeStamp;
     return found;
@@ -145,34 +165,28 @@ nivu::List<Unfreeze> runTrials(const ConstraintSystem& system, const BridgeList&
     return trials;
 }
 
-/// The first, unless it throws the figure out of proportion and another does as well without.
-const Unfreeze& bestOf(const nivu::List<Unfreeze>& ranked) {
-    const auto best = std::ranges::find_if(ranked, [&](const Unfreeze& trial) {
-        return !trial.outOfProportion && trial.graveErrors() == ranked.first().graveErrors();
-    });
-    return best == ranked.end() ? ranked.first() : *best;
-}
-
-}  // namespace
-
 ConstraintSystem gatherConstraints(const BridgeList& bridges, const InkField& field,
-                                   const SketchGesture& gesture,
+                                   const SketchGesture& gesture, const Aims& aims,
                                    const geometry::GeometryParameters& params,
                                    const nivu::TimeStamp& timeStamp) {
     sketchTrace() << "=====> Compute implicit constraints from bridges (first pass):";
-    const ConstraintList detected = detect(bridges, params, timeStamp);
+    const ConstraintList detected = detect(bridges, aims.sought, timeStamp);
 
     sketchTrace() << "=====> Find explicit constraints from field:";
     const ConstraintList stored =
-        ExplicitFactory::createFromField(field.segments(Candidate::Constraint), bridges);
+        selected(ExplicitFactory::createFromField(field.segments(Candidate::Constraint), bridges),
+                 [&](const Constraint& c) {
+                     return aims.newRequests || !isExplicit(c) || !isNewRequest(c);
+                 });
     const ConstraintList known = united(stored, detected, bridges);
     SplitConstraints split = splitConstraintLists(known);
 
     sketchTrace() << "=====> Compute explicit constraint from bridges and gesture:";
     ConstraintList requests = split.explicitOnes;
-    requests.extend(ExplicitFactory::createFromGesture(
-        bridges, gesture.items, gesture.type, gesture.range, split.explicitOnes, split.junctions,
-        split.connections, known, params));
+    if (aims.newRequests)
+        requests.extend(ExplicitFactory::createFromGesture(
+            bridges, gesture.items, gesture.type, gesture.range, split.explicitOnes,
+            split.junctions, split.connections, known, params));
     requests = selected(requests, [](const Constraint& c) { return !c->partial || c->isNew; });
 
     sketchTrace() << "=====> Filter implicit constraints lists:";
@@ -193,6 +207,15 @@ ConstraintSystem gatherConstraints(const BridgeList& bridges, const InkField& fi
         split, impliedSources};
 }
 
+/// The first, unless it throws the figure out of proportion and another does as well without.
+const Unfreeze& bestOf(const nivu::List<Unfreeze>& ranked) {
+    const auto best = std::ranges::find_if(ranked, [&](const Unfreeze& trial) {
+        return !trial.outOfProportion && trial.graveErrors() == ranked.first().graveErrors();
+    });
+    return best == ranked.end() ? ranked.first() : *best;
+}
+
+/// Solves the system under each freezing strategy that is due, and leaves it as the best did.
 void solveWithBestStrategy(const ConstraintSystem& system, const BridgeList& bridges) {
     const SolverSnapshot snapshot(system.all, bridges);
     sketchTrace() << "=====> Unfreeze/Solve loop:";
@@ -208,6 +231,72 @@ void solveWithBestStrategy(const ConstraintSystem& system, const BridgeList& bri
     sketchTrace() << "=====> Unfreeze/Solve best:";
     traceEach<Unfreeze>({best});
     solveUnder(best);
+}
+
+/// One attempt at a drawing.
+struct Attempt {
+    SolvedSketch sketch;
+    ConstraintList requests;  ///< the new ones
+    bool hasFirstMark = false;
+    bool hasStrayed = false;
+    std::ptrdiff_t openJoints = 0;  ///< of fresh ink
+
+    bool failsAllRequests() const {
+        return !requests.isEmpty() && !hasFirstMark && std::ranges::all_of(requests, isNotApplied);
+    }
+    bool isBetterThan(const Attempt& other) const {
+        return std::pair(hasStrayed, openJoints) < std::pair(other.hasStrayed, other.openJoints);
+    }
+};
+
+bool isOpenOnFreshInk(const Constraint& c) {
+    return isJunctionOrConnection(c) && isNotApplied(c) &&
+           (isFresh(firstBridge(c)) || isFresh(lastBridge(c)));
+}
+
+Attempt attempt(const InkField& field, const SketchGesture& gesture, const Aims& aims,
+                const geometry::GeometryParameters& params, const nivu::TimeStamp& timeStamp) {
+    sketchTrace() << "=====> Solver bridges:";
+    const BridgeList bridges = buildBridges(field);
+    traceEach(bridges);
+    const ConstraintSystem system =
+        gatherConstraints(bridges, field, gesture, aims, params, timeStamp);
+    solveWithBestStrategy(system, bridges);
+
+    const ConstraintList& explicitOnes = system.split.explicitOnes;
+    return {{bridges, system.all},
+            selected(explicitOnes, isNewRequest),
+            std::ranges::any_of(explicitOnes, [](const Constraint& c) { return c->partial; }),
+            hasFreshInkStrayed(bridges),
+            std::ranges::count_if(system.all, isOpenOnFreshInk)};
+}
+
+}  // namespace
+
+SolvedSketch runFirstPass(const InkField& field, const SketchGesture& gesture,
+                          const geometry::GeometryParameters& params,
+                          const nivu::TimeStamp& timeStamp) {
+    const Names names = params.implicitDetected();
+    Aims aims = {{names & soughtInSettledInk, names, false}};
+    Attempt best = attempt(field, gesture, aims, params, timeStamp);
+    if (best.failsAllRequests()) {
+        aims.newRequests = false;
+        best = attempt(field, gesture, aims, params, timeStamp);
+    }
+    if (!best.requests.isEmpty())
+        return best.sketch;
+
+    for (const Names& retreat : retreats) {
+        // Joints are given up to keep the ink where it was drawn, never to have fewer that fail.
+        if (!best.hasStrayed && (best.openJoints == 0 || !retreat.has(Name::Connection)))
+            break;
+        aims.sought.freshNames = names & retreat;
+        aims.sought.comparesWithSettled = false;
+        Attempt next = attempt(field, gesture, aims, params, timeStamp);
+        if (next.isBetterThan(best))
+            best = std::move(next);
+    }
+    return best.sketch;
 }
 
 }  // namespace kx

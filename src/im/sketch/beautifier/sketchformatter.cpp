@@ -132,16 +132,12 @@ InkField SketchFormatter::findApplyConstraints(const InkField& field, GeometryPa
                           ? "=====> Find Apply Constraints:"
                           : "=====> Find Apply Constraints with explicit gesture:");
 
-    sketchTrace() << "=====> Solver bridges:";
-    BridgeList bridges = buildBridges(field);
-    traceEach(bridges);
-    ConstraintSystem system =
-        gatherConstraints(bridges, field, {gestureItems, gesture, gestureRange}, params, timeStamp);
-    solveWithBestStrategy(system, bridges);
+    auto [bridges, constraints] =
+        runFirstPass(field, {gestureItems, gesture, gestureRange}, params, timeStamp);
     if (secondPass)
-        runSecondPass(bridges, system.all, params, timeStamp);
+        runSecondPass(bridges, constraints, params, timeStamp);
 
-    InkField result = buildResultField(bridges, system.all, params);
+    InkField result = buildResultField(bridges, constraints, params);
     result.setInkLayout(field.inkLayout());
     return result;
 }

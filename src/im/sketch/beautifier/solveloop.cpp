@@ -24,7 +24,15 @@ struct Entry {
     int roundedScore;
     bool hasSingleValuedItem;
     std::vector<size_t> bridgeNumbers;
+    std::vector<size_t> itemNumbers = {};
     bool isOutOfOrder = true;  ///< may have lost its place since the last sort
+};
+
+/// An item with the weight that those who tie it were last told.
+struct WeighedItem {
+    ItemPtr item;
+    float weight;
+    std::vector<Entry*> holders = {};
 };
 
 /// Only requests of one time tie.
@@ -52,7 +60,7 @@ public:
 
     bool isEmpty() const { return order.empty(); }
     ConstraintList constraints() const;
-    void computeWeights();
+    void updateWeights();
     void sort();
     void promoteSingleValued();
     /// Asks each in turn until one hands something on. False when nothing has changed at all.
@@ -66,6 +74,8 @@ private:
     const bool isTraced = isSketchTraced();
     std::vector<Entry> entries;
     std::vector<Entry*> order;
+    std::vector<WeighedItem> items;
+    std::vector<const Entry*> asked;  ///< since then only their items may weigh more
     size_t bridgeCount = 0;
 };
 
@@ -87,6 +97,20 @@ WorkingList::WorkingList(const ConstraintList& constraints) {
         order.push_back(&entries.emplace_back(std::move(entry)));
     }
     bridgeCount = numbers.size();
+
+    std::unordered_map<const Item*, size_t> itemNumbers;
+    for (Entry& entry : entries) {
+        entry.constraint.computeWeight();
+        for (const ItemPtr& item : entry.constraint->items()) {
+            if (!item)
+                continue;
+            const auto [number, isNew] = itemNumbers.try_emplace(item.get(), items.size());
+            if (isNew)
+                items.push_back({item, item->weight()});
+            items[number->second].holders.push_back(&entry);
+            entry.itemNumbers.push_back(number->second);
+        }
+    }
 }
 
 ConstraintList WorkingList::constraints() const {
@@ -96,11 +120,19 @@ ConstraintList WorkingList::constraints() const {
     return list;
 }
 
-void WorkingList::computeWeights() {
-    for (Entry* entry : order) {
-        const float before = entry->constraint->weight;
-        entry->constraint.computeWeight();
-        entry->isOutOfOrder |= entry->constraint->weight != before;
+void WorkingList::updateWeights() {
+    for (const Entry* entry : std::exchange(asked, {})) {
+        for (const size_t number : entry->itemNumbers) {
+            WeighedItem& weighed = items[number];
+            const float weight = weighed.item->weight();
+            if (std::exchange(weighed.weight, weight) == weight)
+                continue;
+            for (Entry* holder : weighed.holders) {
+                const float before = holder->constraint->weight;
+                holder->constraint.computeWeight();
+                holder->isOutOfOrder |= holder->constraint->weight != before;
+            }
+        }
     }
 }
 
@@ -150,6 +182,7 @@ bool WorkingList::scan() {
             trace(c,
                   onlyChecks ? "considered for solving (items fixed)" : "considered for solving");
             progressed = c->computeItemOut() && !onlyChecks;
+            asked.push_back(*next);
         }
         if (c->applicationState == ConstraintData::NotSolved)
             *kept++ = *next;
@@ -166,6 +199,7 @@ bool WorkingList::fixOneFromDrawing() {
         trace(entry->constraint, "considered for reading");
         if (!entry->constraint->mInputExhausted) {
             entry->constraint->fixItemFromInput();
+            asked.push_back(entry);
             return true;
         }
     }
@@ -184,7 +218,7 @@ bool propagate(const ConstraintList& constraints) {
     for (long pass = 0; !working.isEmpty(); ++pass) {
         if (pass == mostPasses)
             return false;
-        working.computeWeights();
+        working.updateWeights();
         working.sort();
         working.promoteSingleValued();
         if (pass == 0 && isSketchTraced()) {
@@ -246,7 +280,6 @@ void resetConstraintsForSolving(const ConstraintList& constraints) {
 
 void SketchFormatter::promoteSingleValuedConstraints(ConstraintList& constraints) {
     WorkingList working(constraints);
-    working.computeWeights();
     working.promoteSingleValued();
     constraints = working.constraints();
 }

@@ -54,6 +54,10 @@ inline bool isExplicit(const Constraint& constraint) {
     return constraint->category == ConstraintData::Explicit;
 }
 
+inline bool isNotApplied(const Constraint& constraint) {
+    return constraint->applicationState == ConstraintData::NotApplied;
+}
+
 inline bool isJunctionOrConnection(const Constraint& constraint) {
     return constraint->tangibleType == ConstraintData::PointJunction ||
            constraint->tangibleType == ConstraintData::Connection;

@@ -29,22 +29,20 @@ struct SketchGesture {
     InkRange range;
 };
 
-/// All that is to hold in a drawing.
-struct ConstraintSystem {
-    ConstraintList all;
-    SplitConstraints split;  ///< implied constraints are among the `others`
-    ConstraintList impliedSources;
+struct SolvedSketch {
+    BridgeList bridges;
+    ConstraintList constraints;  ///< each applied or not
 };
 
-/// What the drawing suggests, what the field has stored, what the gesture asks for, and what
+/// Solves what the drawing suggests, what the field has stored, what the gesture asks for, and what
 /// follows from them. Whatever is new gets the time stamp.
-ConstraintSystem gatherConstraints(const BridgeList& bridges, const InkField& field,
-                                   const SketchGesture& gesture,
-                                   const geometry::GeometryParameters& params,
-                                   const nivu::TimeStamp& timeStamp);
-
-/// Solves the system under each freezing strategy that is due, and leaves it as the best did.
-void solveWithBestStrategy(const ConstraintSystem& system, const BridgeList& bridges);
+///
+/// The drawing is not spoilt for nothing. When no new request can be met it is solved anew without
+/// them. When fresh ink has strayed or come apart it is solved anew with less and less of what it
+/// suggests, and the attempt with the fewest flaws counts.
+SolvedSketch runFirstPass(const InkField& field, const SketchGesture& gesture,
+                          const geometry::GeometryParameters& params,
+                          const nivu::TimeStamp& timeStamp);
 
 /// Drops what has shrunk to nothing, merges what lines up, and adds what now holds besides.
 void runSecondPass(BridgeList& bridges, ConstraintList& constraints,

@@ -2,6 +2,7 @@
 
 #include <tuple>
 
+#include "im/sketch/beautifier/displacement.h"
 #include "im/sketch/beautifier/unfreeze.h"
 
 namespace kx {
@@ -16,10 +17,6 @@ void freeze(Item& item) {
         if (!item.trySetFromInput(reason))
             return;
     }
-}
-
-bool isNotApplied(const Constraint& constraint) {
-    return constraint->applicationState == ConstraintData::NotApplied;
 }
 
 bool isOpen(const Constraint& joint) {
@@ -53,34 +50,6 @@ const char* labelOf(Unfreeze::UnfreezeType type) {
                                       "allExplicit:",     "allExplicitWithExceptions:",
                                       "newExplicitOnly:", "newExplicitWithNotAppliedLevelN:"};
     return type >= 0 && type < std::ssize(labels) ? labels[type] : "";
-}
-
-/// Of an end, a dot or the centre of a circle. Cuts slide, and the centre of a flat arc goes far,
-/// with little to be seen of it.
-float largestMoveOf(const ItemBridge& bridge) {
-    const SketchPoint::Positions visible =
-        bridge.isLine() || bridge.isArc() ? SketchPoint::Extremities : SketchPoint::Center;
-    float largest = 0;
-    for (const ItemPtr& point : bridge.points(visible)) {
-        if (point->hasOutput())
-            largest = std::max(largest, pointDistance(point->pointIn(), point->pointOut()));
-    }
-    return largest;
-}
-
-/// Whether something has moved farther than the longest of all that has moved was long, as it may
-/// where lines meet at a flat angle.
-bool isOutOfProportion(const BridgeList& solved) {
-    float farthest = 0, longest = 0;
-    for (const BridgePtr& bridge : solved) {
-        const float move = largestMoveOf(*bridge);
-        if (move < Item::LengthPrecision)
-            continue;
-        farthest = std::max(farthest, move);
-        if (bridge->length)
-            longest = std::max(longest, bridge->length->floatIn());
-    }
-    return farthest > longest;
 }
 
 }  // namespace
@@ -125,6 +94,12 @@ void Unfreeze::countErrors() {
 bool Unfreeze::compare(const Unfreeze& a, const Unfreeze& b) {
     if (a.graveErrors() != b.graveErrors())
         return a.graveErrors() < b.graveErrors();
+    // A rectangle or a parallelogram stays one, though more has to move for that.
+    const auto lostParallels = [](const Unfreeze& trial) {
+        return ofType(trial.failedConstraints, ConstraintData::Parallelism).size();
+    };
+    if (lostParallels(a) != lostParallels(b))
+        return lostParallels(a) < lostParallels(b);
     // To let everything move is the last resort.
     if ((a.type == all && b.type > all) || (a.type > all && b.type == all))
         return b.type == all;

@@ -63,6 +63,10 @@ ItemPtr SlopeConstraintImpl::computeSlopeBounds(const SketchPoint* p, const Sket
                              nearerDirection(slope()->floatIn(), line->angle, line->angle + PI));
     }
 
+    // So near the line the margin would shut out the very direction in which q was drawn.
+    if (std::abs(gap) < 2 * boundsMargin * pointDistance(p->pointIn(), q->pointIn()))
+        return nullptr;
+
     Bounds bounds = halfTurnBeside(*line, (gap > 0) != reversed);
     if (q->hasOutput())
         narrowToPartOfLine(bounds, *p, *line, q->pointOut(), reversed);

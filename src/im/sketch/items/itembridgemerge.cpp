@@ -90,10 +90,13 @@ bool lineContinues(const PrimitiveInfo& a, const PrimitiveInfo& b) {
     const float lengthB = pointDistance(b.firstPoint, b.lastPoint);
     if (lengthA == 0 && lengthB == 0)
         return false;
-    const float ratio = std::min(lengthA, lengthB) / std::max(lengthA, lengthB);
+    const float shorter = std::min(lengthA, lengthB);
+    const float ratio = shorter / std::max(lengthA, lengthB);
     const float trust = std::min(trustPerRatio * std::max(ratio, leastRatio), 1.0f);
-    return std::abs(a.slope - b.slope) < slopePrecision / trust &&
-           isSamePoint(a.lastPoint, b.firstPoint);
+    // Either end may lie beside the line by the length precision, which turns a tiny piece a lot.
+    const float tolerance =
+        std::max(slopePrecision / trust, 2 * Item::LengthPrecision / std::max(shorter, 1e-3f));
+    return std::abs(a.slope - b.slope) < tolerance && isSamePoint(a.lastPoint, b.firstPoint);
 }
 
 bool isOpenAndCircular(const PrimitiveInfo& info) {
@@ -268,6 +271,18 @@ std::optional<Span> spanOf(const ItemBridge& bridge, float tolerance) {
     return Span{start, sweep, begin->pointOut(), end->pointOut()};
 }
 
+/// The one of two bridges that stays. Without a label of its own it takes that of the other.
+BridgePtr heirOf(const BridgePtr& heir, const BridgePtr& other) {
+    const Record label = firstWithLabel(nullptr, other->primitiveData.vector());
+    if (label && !std::ranges::any_of(heir->primitiveData, hasLabel)) {
+        const Record labelled =
+            dynamic_cast<const nivu::PrimitiveData&>(*heir->primitiveDataAt(0)).shared();
+        takeLabel(dynamic_cast<nivu::PrimitiveData&>(*labelled), label);
+        heir->primitiveData[0] = labelled;
+    }
+    return heir;
+}
+
 /// Of two spans of which neither holds the other; nothing when they do not meet.
 std::optional<Span> unionOf(const Span& a, const Span& b, float tolerance) {
     const bool aLeads = a.leadsInto(b, tolerance), bLeads = b.leadsInto(a, tolerance);
@@ -376,9 +391,9 @@ BridgePtr ItemBridge::mergeArcs(const BridgePtr& a, const BridgePtr& b, float le
     if (!spanA || !spanB)
         return nullptr;
     if (spanA->isWhole() || spanB->isWhole())
-        return spanA->isWhole() ? a : b;
+        return spanA->isWhole() ? heirOf(a, b) : heirOf(b, a);
     if (spanA->holds(*spanB, angleTolerance) || spanB->holds(*spanA, angleTolerance))
-        return spanA->sweep > spanB->sweep ? a : b;
+        return spanA->sweep > spanB->sweep ? heirOf(a, b) : heirOf(b, a);
     const std::optional<Span> united = unionOf(*spanA, *spanB, angleTolerance);
     if (!united)
         return nullptr;

@@ -183,6 +183,93 @@ TEST(Beautifier, ALineWithBothEndsNearAnotherIsNotFlungAway) {
     }
 }
 
+TEST(Beautifier, CorrectionsThatAddUpDoNotSpoilAFigure) {
+    // Some sides count as vertical, and each as parallel to the next but one.
+    Figures zigzag;
+    for (float x = 200; x < 760; x += 80) {
+        zigzag.push_back(line({x, 240}, {x + 55, 570}));
+        zigzag.push_back(line({x + 55, 570}, {x + 80, 240}));
+    }
+    const struct {
+        Figures sides;
+        int corners;
+    } cases[] = {
+        {zigzag, 13},
+        // With all its angles alike, the last corner is where two nearly parallel sides meet.
+        {polygon(
+             {{325, 520}, {289, 338}, {433, 205}, {612, 225}, {705, 363}, {641, 547}, {469, 604}}),
+         7},
+    };
+    for (const auto& c : cases) {
+        const Drawing drawing = Drawing().draw(c.sides);
+        EXPECT_EQ(linesOf(drawing.field).size(), c.sides.size());
+        EXPECT_EQ(countOf(drawing.field, ConstraintData::PointJunction), c.corners);
+        EXPECT_LT(largestMove(withFresh({}, c.sides), drawing.field), 15);
+        expectSound(drawing);
+    }
+}
+
+TEST(Beautifier, FreshFiguresAreNotFlungForTheSakeOfTheirNeighbours) {
+    const Figures cube = {
+        line({483, 341}, {666, 339}), line({666, 339}, {665, 510}), line({665, 510}, {480, 510}),
+        line({480, 510}, {483, 341}), line({483, 341}, {535, 288}), line({535, 288}, {718, 287}),
+        line({718, 287}, {719, 460}), line({719, 460}, {665, 510}), line({666, 339}, {718, 287})};
+    const struct {
+        std::vector<Figures> settled;
+        Figures fresh;
+    } cases[] = {
+        {{polygon({{100, 300}, {350, 300}, {200, 120}})}, cube},
+        {{{line({150, 400}, {850, 400})},
+          {line({500, 80}, {500, 720})},
+          {line({340, 340}, {800, 390})}},
+         {line({590, 220}, {390, 580})}},
+    };
+    for (const auto& c : cases) {
+        Drawing drawing;
+        for (const Figures& figures : c.settled)
+            drawing.draw(figures);
+        const kx::InkField before = drawing.field;
+        drawing.draw(c.fresh);
+        EXPECT_LT(largestMove(withFresh({}, c.fresh), drawing.field), 20);
+        EXPECT_LT(largestMove(before, drawing.field), exact / 2);
+        expectSound(drawing);
+    }
+}
+
+TEST(Beautifier, AClosingSideReachesBothItsCorners) {
+    const Drawing open =
+        Drawing().draw({line({400, 500}, {630, 500}), line({630, 500}, {400.2f, 260})});
+    for (const Figure& side : {line({398, 263}, {403, 502}), line({403, 502}, {398, 263})}) {
+        const Drawing drawing = Drawing(open).draw({side});
+        EXPECT_EQ(linesOf(drawing.field).size(), 3u);
+        EXPECT_EQ(countOf(drawing.field, ConstraintData::PointJunction), 3);
+        expectSound(drawing);
+    }
+}
+
+TEST(Beautifier, AnEllipseIsMetAtItsOutlineNotAtWhatNobodySees) {
+    const Figure base = ellipse({500, 550}, 150, 60);
+    const Figures sides = {line({351, 549}, {500, 280}), line({649, 551}, {502, 281})};
+    const Drawing cone = Drawing({base}).draw(sides);
+    EXPECT_LT(largestMove(withFresh({}, sides), cone.field), 15);
+    EXPECT_EQ(countOf(cone.field, ConstraintData::PointJunction), 1);
+    EXPECT_EQ(wholesOf(cone.field).size(), 3u);
+    expectSound(cone);
+
+    const Figure height = line({503, 551}, {501, 280});
+    EXPECT_LT(largestMove(withFresh({}, {height}), Drawing({base}).draw({height}).field), 15);
+
+    const Figures sphere = {circle({500, 400}, 200), ellipse({503, 398}, 199, 30)};
+    const Drawing globe = Drawing().draw(sphere);
+    EXPECT_LT(largestMove(withFresh({}, sphere), globe.field), 15);
+    EXPECT_TRUE(linesOf(globe.field).empty());
+
+    // Here nothing but the focus can be meant.
+    const Drawing toFocus =
+        Drawing({ellipse({500, 400}, 250, 150)}).draw({line({705, 396}, {800, 700})});
+    EXPECT_LT(largestMove(withSettled({}, {dot({700, 400})}), toFocus.field), exact);
+}
+
 TEST(Beautifier, ALineRetracedManyTimesAtOnceIsOneLine) {
     const Drawing drawing = Drawing().draw(Figures(50, line({100, 100}, {400, 250})));
     ASSERT_EQ(linesOf(drawing.field).size(), 1u);

@@ -325,6 +325,25 @@ TEST(BeautifierRequests, ALineStaysStraightWhenItLeavesACrossing) {
     expectSound(drawing);
 }
 
+TEST(BeautifierRequests, AFigureWithParallelSidesKeepsThemWhenOneGetsALength) {
+    const std::vector<Point> figures[] = {
+        {{100, 500}, {400, 500}, {400, 700}, {100, 700}},
+        {{300, 200}, {559.8f, 350}, {459.8f, 523.2f}, {200, 373.2f}},
+        {{100, 500}, {400, 500}, {470, 680}, {170, 680}},
+    };
+    for (const std::vector<Point>& corners : figures) {
+        for (size_t n = 0; n < 4; ++n) {
+            Polygon figure(corners);
+            figure.setLength(n, 360);
+            SCOPED_TRACE(testing::Message() << "figure " << &corners - figures << ", side " << n);
+            EXPECT_NEAR(figure.length(n), 360, exact);
+            EXPECT_NEAR(figure.length(n + 2), 360, exact);
+            EXPECT_NEAR(figure.length(n + 1), figure.length(n + 3), exact);
+            expectMet(figure, "length");
+        }
+    }
+}
+
 TEST(BeautifierRequests, EqualSidesDoNotDrawALongRectangleIntoASpike) {
     for (size_t n = 0; n < 4; ++n) {
         Polygon rectangle({{100, 300}, {887, 300}, {887, 452}, {100, 452}});
@@ -332,6 +351,14 @@ TEST(BeautifierRequests, EqualSidesDoNotDrawALongRectangleIntoASpike) {
         expectMet(rectangle, "equal lengths");
         EXPECT_LT(rectangle.length(n), 800) << n;
     }
+}
+
+TEST(BeautifierRequests, WhatIsNotMetLeavesTheDrawingAlone) {
+    Polygon kite({{120, 236}, {697, 132}, {748, 618}, {-52, 542}});
+    const kx::InkField drawn = kite.drawing.field;
+    kite.equalAngles(2, 0);
+    expectMet(kite, "");
+    EXPECT_LT(largestMove(drawn, kite.drawing.field), exact / 2);
 }
 
 TEST(BeautifierRequests, WithoutAngleEqualityEachMarkIsAFirstOne) {

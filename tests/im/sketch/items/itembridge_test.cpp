@@ -304,17 +304,22 @@ TEST_F(SketchBridges, OnlyOpenCircularArcsOfOneSenseContinueEachOther) {
 }
 
 TEST_F(SketchBridges, AMuchShorterLineMayContinueAtAWiderAngle) {
-    const auto continues = [](float length, float turn) {
+    const auto continues = [](float length, float turn, float lengthBefore = 100) {
         const auto info = [](const Point& from, const Point& to) {
             return ItemBridge::createPrimitiveInfo(itemOf(line(from, to)), 0);
         };
-        return ItemBridge::canMerge(info({-100, 0}, {}),
+        return ItemBridge::canMerge(info({-lengthBefore, 0}, {}),
                                     info({}, polar({}, length, turn * Item::SlopePrecision)));
     };
     EXPECT_TRUE(continues(20, 0.9f));
     EXPECT_FALSE(continues(20, 1.1f));
-    EXPECT_TRUE(continues(0.5f, 9.9f));
-    EXPECT_FALSE(continues(0.5f, 10.1f));
+    EXPECT_TRUE(continues(50, 1.9f, 1000));
+    EXPECT_FALSE(continues(50, 2.1f, 1000));
+    // Tiny pieces with the cut between them a little beside their line.
+    for (const float lengthBefore : {2.0f, 100.0f}) {
+        EXPECT_TRUE(continues(0.5f, 15, lengthBefore));
+        EXPECT_FALSE(continues(0.5f, 30, lengthBefore));
+    }
 }
 
 TEST_F(SketchBridges, AnArcReachesAnInternalPointBeyondItsEnds) {
@@ -493,6 +498,20 @@ TEST_F(SketchBridges, AMergedLineIsNotCutWhereOnlyTheCoveredEndLay) {
         for (const float x : c.cutsOfNewer)
             addInternalPoint(newer, {x, 9});
         EXPECT_EQ(summary(written(merged(older, newer))), c.expected);
+    }
+}
+
+TEST_F(SketchBridges, AnArcThatIsDrawnOverKeepsItsLabel) {
+    const struct {
+        ArcData older, newer;
+        const char* expected;
+    } cases[] = {{arc(10, 80, "a"), arc(0, 120), "0+120:a"},
+                 {arc(10, 80, "a"), arc(0, 120, "b"), "0+120:b"},
+                 {arc(10, 80, "a"), arc(0, 360), "0+360:a"},
+                 {arc(0, 360, "a"), arc(0, 360), "0+360:a"}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(summary(written(merged(bridgeOf(c.older), bridgeOf(c.newer, 2000)))), c.expected);
+        EXPECT_EQ(summary(written(merged(bridgeOf(c.newer, 2000), bridgeOf(c.older)))), c.expected);
     }
 }
 

@@ -15,6 +15,7 @@ public:
         geometry::GeometryParameters::ConstraintNames settledNames;  ///< sought in settled ink
         geometry::GeometryParameters::ConstraintNames freshNames;    ///< with fresh ink
         bool secondPass = false;                                     ///< all tolerances are tight
+        bool comparesWithSettled = true;  ///< fresh ink may take after settled ink
     };
 
     /// All four searches. Connections add points to the bridges.

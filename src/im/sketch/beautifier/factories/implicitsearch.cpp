@@ -199,7 +199,8 @@ void ImplicitFactory::addFromPairsOfBridges(ConstraintList& result, const Bridge
     const auto visit = [&](const BridgePtr& a, const BridgePtr& b, const Search& search,
                            bool inReach) {
         const bool areLines = a->isLine() && b->isLine();
-        if (!areLines && !(a->isCircle() && b->isCircle()))
+        if ((!areLines && !(a->isCircle() && b->isCircle())) ||
+            (!params.comparesWithSettled && isFresh(a) != isFresh(b)))
             return;
         const auto add = [&](ConstraintData::TangibleType type, float tolerance) {
             result.extend(Constraint::create(type, a, b, tolerance, nullptr));
@@ -233,6 +234,7 @@ void ImplicitFactory::addFromQuadrupletsOfBridges(ConstraintList& result, const 
         for (auto b = a + 1; b != corners.end(); ++b) {
             const Search search = {params, a->fresh || b->fresh};
             if (search.wants(Name::AngleEquality) && !a->hasLinesOf(*b) &&
+                (params.comparesWithSettled || a->fresh == b->fresh) &&
                 !anglesBridgesPrunedByConnections(a->first, a->second, b->first, b->second, joined,
                                                   loops))
                 result.extend(Constraint::createTangibleAngleEqualityConstraint(

@@ -24,6 +24,17 @@ bool isAt(SketchPoint::Position position, const ItemPtr& point) {
     return point->asPoint()->position() == position;
 }
 
+/// Nobody sees a focus. It is joined where it stands clear of the outline, which an end beside it
+/// would mean instead, where a loop was drawn round it, and to what lies on it already.
+bool mayJoin(const ItemPtr& point, float distance, float tolerance, const nivu::Rect* area) {
+    if (!isAt(SketchPoint::Focal, point) || area || distance < 0.01f * Constraint::LengthTolerance)
+        return true;
+    const BridgePtr ellipse = point->itemBridge();
+    const ItemList foci = ellipse->points(SketchPoint::Focal);
+    const float between = pointDistance(foci.first()->pointIn(), foci.last()->pointIn());
+    return (ellipse->length->floatIn() - between) / 2 > 2 * tolerance;
+}
+
 struct PointPair {
     nivu::Point first;
     nivu::Point second;
@@ -78,6 +89,17 @@ std::optional<nivu::Point> footOn(const ItemBridge& body, const nivu::Point& poi
     return std::nullopt;
 }
 
+/// The whole inside of a flat ellipse is near its outline, and its centre has no nearest point
+/// there.
+bool isBesideEllipse(const ItemBridge& body, const nivu::Point& point, const nivu::Point& foot,
+                     float tolerance) {
+    if (!body.isElliptic())
+        return false;
+    const auto foci = drawnPair(body, SketchPoint::Focal);
+    return pointDistance(point, foot) >= tolerance ||
+           (foci && isSamePoint(point, nivu::Point::middle(foci->first, foci->second)));
+}
+
 ItemPtr addInternalPoint(const BridgePtr& bridge, const nivu::Point& position) {
     const ItemPtr point = std::make_shared<SketchPoint>(bridge, SketchPoint::Internal, position, 0);
     bridge->addPoint(point);
@@ -96,9 +118,11 @@ ConstraintList connectionsOnto(const BridgePtr& body, const BridgePtr& bridge, f
     ConstraintList result;
     for (int i = 0; i < points.size(); ++i) {
         const nivu::Point drawn = points[i]->pointIn();
-        if (!isDetected(scores[i]) || !isIn(area, drawn))
+        if (!isDetected(scores[i]) || !isIn(area, drawn) ||
+            !mayJoin(points[i], body->distanceToInputBridge(drawn), tolerance, area))
             continue;
-        if (const auto foot = footOn(*body, drawn)) {
+        const auto foot = footOn(*body, drawn);
+        if (foot && !isBesideEllipse(*body, drawn, *foot, tolerance)) {
             result.append(Constraint::make<JunctionConstraintImpl>(
                 points[i], addInternalPoint(body, *foot), scores[i], tolerance,
                 ConstraintData::Connection));
@@ -132,7 +156,9 @@ ConstraintList Constraint::createTangibleJunction(const BridgePtr& first, const 
     for (int i = 0; i < scores.size(); ++i) {
         const ItemPtr& p = firstPoints[i];
         const ItemPtr& q = secondPoints[i];
-        if (isDetected(scores[i]) && isIn(area, p->pointIn()) && isIn(area, q->pointIn()))
+        const float distance = pointDistance(p->pointIn(), q->pointIn());
+        if (isDetected(scores[i]) && isIn(area, p->pointIn()) && isIn(area, q->pointIn()) &&
+            mayJoin(p, distance, tolerance, area) && mayJoin(q, distance, tolerance, area))
             result.append(make<JunctionConstraintImpl>(p, q, scores[i], tolerance, type));
     }
     return result;
