@@ -2,7 +2,6 @@
 
 import com.quentacore.*;
 import com.quentacore.CalcInputMethod.*;
-import com.quentacore.Formatter;
 import com.quentacore.Formatter.CalcOutputFormat;
 import java.util.concurrent.atomic.AtomicBoolean;
 

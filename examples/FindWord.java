@@ -38,7 +38,7 @@ public class FindWord {
         search.setConfig(config);
 
         ByteArrayOutputStream index = new ByteArrayOutputStream(); // to be kept with the page
-        search.buildIndex(page, Channels.newChannel(index), (short) 0);
+        search.buildIndex(page, Channels.newChannel(index), (short) 0); // there are no flags
         search.search(page, "ink", Channels.newChannel(new ByteArrayInputStream(index.toByteArray())));
         search.delete(); // with a listener it is never collected
 

@@ -93,7 +93,7 @@ public class SketchPage {
         sketch.setFrame(0, 0, 1024, 1024); // on a square page these pixels are its units
         sketch.setComponentListener(listener);
         sketch.setRendererDelegate(view);
-        sketch.initialize();
+        sketch.initialize(); // draws from now on, through the delegate that it has
 
         InputMethodConfig config = new InputMethodConfig();
         config.addResource(Pen.BUILD + "/resources/shape.res");

@@ -7,6 +7,8 @@
 
 #include <cstddef>
 
+#include "core/list.h"
+
 namespace kx {
 class Archive;
 class InkField;
@@ -21,6 +23,10 @@ namespace jni {
 template <class T>
 constexpr std::size_t unseenBytes(const T&) {
     return 0;
+}
+template <class T>
+std::size_t unseenBytes(const nivu::List<T>& list) {
+    return static_cast<std::size_t>(list.size()) * sizeof(T);
 }
 std::size_t unseenBytes(const kx::InkField& field);
 std::size_t unseenBytes(const kx::Archive& archive);

@@ -32,9 +32,10 @@ namespace kx {
 
 /// Ink as bytes, in memory or in a file.
 ///
-/// Make an empty one, write into it and keep its getBytes. An archive over those bytes reads the
-/// same values in the same order, with a listener that rebuilds the application's objects on the
-/// ink, or null. What can't be read or written is a RuntimeException.
+/// Make an empty one, write into it and keep its getBytes. Another over those bytes reads the same
+/// values in the same order, with a listener that rebuilds the application's objects on the ink, or
+/// null. What can't be read or written is a RuntimeException. Each has one direction: in one that
+/// writes, the read methods write too, and the other way round.
 class Archive {
 public:
     %extend {

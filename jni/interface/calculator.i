@@ -23,8 +23,9 @@ public:
 
     /// The calculation with its result: computed, solved for "?", or corrected.
     ///
-    /// The precision is the number of decimals. In the answer, what nobody wrote is tagged
-    /// Transient, and the last value Active.
+    /// In the answer, what nobody wrote is tagged Transient, the last value Active, and what fails
+    /// Error. The precision is the number of decimals. usesAngleUnit gets to know whether the unit
+    /// matters.
     InkField solve(const InkField &field, RoundingMode rounding, bool *usesAngleUnit, int precision,
                    const nivu::Char &decimalSeparator, AngleUnit angleUnit) const;
 };

@@ -154,6 +154,7 @@ public:
     }
     %typemap(check) geometry::GeometryComponent *self;
 
+    /// Starts drawing, through the delegate that is set now.
     void initialize();
     void drawFrame();
     kx::InputMethodConfig sketchConfig() const;

@@ -74,7 +74,7 @@ public:
     /// Drops what is not saved.
     void closeDocument();
     bool remove();
-    /// What is not saved may be lost.
+    /// For after files were replaced from outside. What is not saved may be lost.
     static void flushProxy();
 };
 

@@ -119,7 +119,10 @@ public:
     %inputMethodLife(CursiveInputMethod)
 };
 
-/// One character in each of the guide boxes of the field that it is given.
+/// One character in each guide box.
+///
+/// When it is configured, set a field of guide boxes, made by fromItemList, with a layout that has
+/// the modifier Iso. Without that, what is written is dropped.
 class IsolatedInputMethod : public InputMethod {
 public:
     %inputMethodLife(IsolatedInputMethod)

@@ -8,8 +8,7 @@
 
 namespace kx {
 
-/// The settings of an input method or an ink search. What is wrong with them shows when
-/// they are set there.
+/// The settings of an input method or an ink search, which checks them when they are set there.
 class InputMethodConfig {
 public:
     InputMethodConfig();

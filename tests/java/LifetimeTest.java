@@ -58,12 +58,15 @@ public class LifetimeTest {
             strokes.add(InkItem.createStroke(Samples.path(), new KxTimeStamp(1000L + i)));
         }
         InputMethod inputMethod = Pen.cursive(null);
-        inputMethod.setField(InkField.fromItemList(strokes));
-        long before = collections();
-        for (int i = 0; i < 1000; i++) {
-            assertFalse(inputMethod.field().isEmpty());
+        InkField page = InkField.fromItemList(strokes);
+        inputMethod.setField(page);
+        for (Supplier<Object> result : Arrays.<Supplier<Object>>asList(inputMethod::field, page::items)) {
+            long before = collections();
+            for (int i = 0; i < 5000; i++) {
+                assertNotNull(result.get());
+            }
+            assertTrue(collections() > before);
         }
-        assertTrue(collections() > before);
         inputMethod.delete();
     }
 
