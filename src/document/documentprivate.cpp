@@ -156,8 +156,11 @@ bool DocumentPrivate::save(bool asynchronous) {
     return result;
 }
 
+// An unchanged document keeps its date: the new one would count as unsaved work, and outrank a
+// newer file.
 bool DocumentPrivate::saveAs(const String& newPath, bool asynchronous) {
-    setModificationDate(jf_time_get_wall_time());
+    if (isModified())
+        setModificationDate(jf_time_get_wall_time());
     const auto start = [&](Reference document, void* user) {
         const _kxString name = argument(newPath);
         return call<&DocumentInterface::saveAs>(engine, document, nullptr, &name,
@@ -177,6 +180,7 @@ bool DocumentPrivate::saveToTemp(bool asynchronous) {
 }
 
 bool DocumentPrivate::move(const String& newPath) {
+    setModificationDate(jf_time_get_wall_time());
     const bool isWritten = saveAs(newPath, false);
     waitForCommands(engine, engineDocument().get());
     const bool moved = isWritten && (isSameFile(path, newPath) || leaveFile());

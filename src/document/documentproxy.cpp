@@ -131,7 +131,9 @@ DocumentProxy::Use::~Use() {
 }
 
 DocumentProxy::Save::Save(SharedPtr<DocumentProxy> source, const String& target)
-    : source(std::move(source)), target(target) {
+    : source(std::move(source)),
+      target(target),
+      isOverOwnFile(isSameFile(target, this->source->path)) {
     Registry& registry = Registry::instance();
     const std::lock_guard lock(registry.mutex);
     registry.saves.insert(this);
@@ -342,7 +344,7 @@ DocumentProxy::File DocumentProxy::file() const {
     lock.lock();
     const bool isSaved =
         stamp != known || std::ranges::any_of(registry.saves, [&](const Save* save) {
-            return save->source.get() == this && save->target == path;
+            return save->source.get() == this && save->isOverOwnFile;
         });
     if (found == known || isSaved)
         return File::Same;

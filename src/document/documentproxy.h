@@ -63,6 +63,7 @@ public:
 
         SharedPtr<DocumentProxy> source;  ///< null once it has ended
         const String target;
+        const bool isOverOwnFile;  ///< under whichever name
     };
 
     /// The entries as they are now, oldest first.

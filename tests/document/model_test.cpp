@@ -159,15 +159,18 @@ void DocumentModel::save(const std::string& name, const std::function<bool()>& g
 
 void DocumentModel::saveAs(Handle& handle, const std::string& target, bool asynchronous) {
     Open& document = shown(handle.name);
+    if (!document.hasUnsavedWork)
+        finishSaves();  // until then it may count as changed, and get a new date
     ASSERT_EQ(handle.document.saveAs(path(target), asynchronous), !document.isDead);
     if (document.isDead)
         return;
     files[target] = {document.content, ++lastNumber};
-    noteChange(document, target != handle.name);  // its own file lacks the new date
-    if (target == handle.name)
-        document.file = lastNumber;
-    else
+    if (target != handle.name) {
         open.erase(target);
+        return;
+    }
+    document.file = lastNumber;
+    document.hasUnsavedWork = false;
 }
 
 void DocumentModel::move(Handle& handle, const std::string& target) {

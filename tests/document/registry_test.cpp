@@ -100,13 +100,33 @@ TEST_F(DocumentRegistry, TheDocumentsOwnSavesAndNewPermissionsMakeNoOtherFile) {
     }
 }
 
-TEST_F(DocumentRegistry, ASavedPageLeavesNothingUnsaved) {
+TEST_F(DocumentRegistry, ASaveUnderWayOverTheOwnFileMakesNoOtherWhateverItIsCalled) {
+    Document document = withPages("a");
+    EXPECT_TRUE(document.save(false));
+    PageProbe probe(document.page(0));
+    fs::create_symlink("a", folder / "link");
+    DocumentNotes notes;
+    document.addListener(&notes);
+    EXPECT_TRUE(document.saveAs(path("link"), true));
+    while (notes.take().empty())
+        Document::flushProxy();
+    EXPECT_GT(probe.write(straightStroke({0, 0}, {1, 1})), 0);
+}
+
+TEST_F(DocumentRegistry, ASavedPageAndCopiesOfItsDocumentLeaveNothingUnsaved) {
     Document document = withPages("a");
     Page page = document.page(0);
     page.setWidth(5);
-    EXPECT_TRUE(page.save());
-    finishSaves();
-    EXPECT_FALSE(document.isModified());
+    const std::function<bool()> saves[] = {
+        [&] { return page.save(); },
+        [&] { return document.saveAs(path("copy"), true); },
+        [&] { return page.saveToTemp(); },
+    };
+    for (const auto& save : saves) {
+        EXPECT_TRUE(save());
+        finishSaves();
+        EXPECT_FALSE(document.isModified()) << &save - saves;
+    }
     putFile("a", 2);
     EXPECT_EQ(Document(path("a")).numberOfPages(), 2);
 }

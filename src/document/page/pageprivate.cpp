@@ -167,8 +167,10 @@ bool PagePrivate::save() {
     return isAccepted;
 }
 
+// An unchanged document stays unchanged.
 bool PagePrivate::saveToTemp() {
-    setModificationDate(jf_time_get_wall_time());
+    if (call<&DocumentInterface::isModified>(engine, document.get()) == 1)
+        setModificationDate(jf_time_get_wall_time());
     const bool isAccepted = call<&PageInterface::saveToTemp>(
         engine, page.get(), pageCompletionCallback, receiver.userParameter());
     Log(Log::Setup) << logPrefix << "..... Save the changes to temp folder :" << isAccepted;
