@@ -35,10 +35,22 @@ float coverageNeeded(float coverage, float overlap) {
     return erasingShare * std::max(coverage / overlap, sparsest);
 }
 
+/// A scribble goes straight to and fro, or is dense. So is a coil, but that gets ahead.
 float scribbleRating(const EditFeatures& wet) {
+    constexpr float coilAdvance = 0.125f;  // for its length
+    const nivu::Path stroke = firstPath(wet.segment);
+    const bool getsAhead = stroke.closingLength() > coilAdvance * stroke.length();
     return std::max(EditOracle::rate(wet.scratchOutScore, 0.78f, 0.05f),
-                    EditOracle::rate(wet.density, 2.5f, 1)) *
+                    getsAhead ? 0 : EditOracle::rate(wet.density, 2.5f, 1)) *
            EditOracle::rate(static_cast<float>(wet.directionChanges), 5, 0.5f);
+}
+
+/// For a stroke that erases nothing. Against the lines of a drawing any zigzag counts as straight;
+/// by itself it must be, or it is a spring or a wave.
+float missedScribbleRating(EditFeatures wet) {
+    wet.computeEraseScores(wet.segment.inkRange().extractPaths(), wet.segment, -1,
+                           wet.scratchOutScore, wet.strikeThroughScore);
+    return scribbleRating(wet);
 }
 
 }  // namespace
@@ -87,8 +99,9 @@ void SketchOracle::updateRatingsWithAbsoluteFeatures() {
     const nivu::Rect box = inkBox(wet.segment);
     const bool isDot = std::max(box.getWidth(), box.getHeight()) <
                        0.5f * settings->parameters().value(geometry::GeometryKeys::MinStrokeSize);
+    const float missedScribble = isDot ? 0 : finiteScore(missedScribbleRating(wet));
     for (EditFeatures* dry : context->getImpactedFeaturesList()) {
-        dry->additionalRating = isDot ? 0 : scribble;
+        dry->additionalRating = missedScribble;
         dry->scratchOutRating *= scribble;
         traceRating(*dry, "ScratchOut = ", dry->scratchOutRating);
         if (!isLineOrArc(dry->segment))
