@@ -35,14 +35,19 @@ float coverageNeeded(float coverage, float overlap) {
     return erasingShare * std::max(coverage / overlap, sparsest);
 }
 
-/// A scribble goes straight to and fro, or is dense. So is a coil, but that gets ahead.
+/// A scribble goes straight to and fro, or is dense. So is a coil, but that gets ahead. A graph
+/// does even more, and goes back only where the pen trembles.
 float scribbleRating(const EditFeatures& wet) {
-    constexpr float coilAdvance = 0.125f;  // for its length
+    constexpr float coilAdvance = 0.125f, graphAdvance = 0.2f;  // for their length
     const nivu::Path stroke = firstPath(wet.segment);
-    const bool getsAhead = stroke.closingLength() > coilAdvance * stroke.length();
+    const float advance = ratio(stroke.closingLength(), stroke.length());
+    const int directionChanges =
+        advance > graphAdvance
+            ? EditFeatures::computeNumberOfDirectionChanges({fastPolyline(stroke)})
+            : wet.directionChanges;
     return std::max(EditOracle::rate(wet.scratchOutScore, 0.78f, 0.05f),
-                    getsAhead ? 0 : EditOracle::rate(wet.density, 2.5f, 1)) *
-           EditOracle::rate(static_cast<float>(wet.directionChanges), 5, 0.5f);
+                    advance > coilAdvance ? 0 : EditOracle::rate(wet.density, 2.5f, 1)) *
+           EditOracle::rate(static_cast<float>(directionChanges), 5, 0.5f);
 }
 
 /// For a stroke that erases nothing. Against the lines of a drawing any zigzag counts as straight;

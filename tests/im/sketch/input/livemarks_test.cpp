@@ -288,6 +288,13 @@ TEST_P(LiveMarks, AFigureOnOthersIsNoMarkAndNoScribble) {
              }
              return pen.through(way);
          }},
+        {"a steep graph on its axis", level,
+         [](SketchPen& pen) {
+             std::vector<Point> way;
+             for (float x = 0; x <= 390; x += 3)
+                 way.emplace_back(305 + x, 500 - 130 * std::sin(x / 20));
+             return pen.through(way);
+         }},
         {"a spring that hangs from a line", level,
          [](SketchPen& pen) {
              std::vector<Point> way = {{500, 503}};
