@@ -38,7 +38,7 @@ float coverageNeeded(float coverage, float overlap) {
 /// A scribble goes straight to and fro, or is dense. So is a coil, but that gets ahead. A graph
 /// does even more, and goes back only where the pen trembles.
 float scribbleRating(const EditFeatures& wet) {
-    constexpr float coilAdvance = 0.125f, graphAdvance = 0.2f;  // for their length
+    constexpr float coilAdvance = 0.125f, graphAdvance = 0.2f;  // share of the length drawn
     const nivu::Path stroke = firstPath(wet.segment);
     const float advance = ratio(stroke.closingLength(), stroke.length());
     const int directionChanges =
