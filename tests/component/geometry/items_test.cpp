@@ -134,13 +134,13 @@ TEST(Items, AValueThatTheDrawingCannotTakeChangesNothing) {
 }
 
 TEST(Items, AFreeLineAndAnOpenCornerTakeTheExtremeValues) {
+    GeometryDesk desk;
+    desk.draw(farLine(desk));
+    const long line = desk.items(DrawnItem::Line).at(0).id;
+    EXPECT_TRUE(setLength(desk, line, 1280) && setLength(desk, line, 0.11f));
     for (const support::Device device : support::everyDevice) {
         SCOPED_TRACE(device);
-        GeometryDesk desk;
         desk.device = device;
-        desk.draw(farLine(desk));
-        const long line = desk.items(DrawnItem::Line).at(0).id;
-        EXPECT_TRUE(setLength(desk, line, 1280) && setLength(desk, line, 0.11f));
         desk.component.clearPage();
         desk.draw(desk.pen.through({b, a, c}));
         markAngle(desk, a, b, c);

@@ -35,10 +35,27 @@ float coverageNeeded(float coverage, float overlap) {
     return erasingShare * std::max(coverage / overlap, sparsest);
 }
 
+/// A scribble goes straight to and fro, or is dense. So is a coil, but that gets ahead. A graph
+/// does even more, and goes back only where the pen trembles.
 float scribbleRating(const EditFeatures& wet) {
+    constexpr float coilAdvance = 0.125f, graphAdvance = 0.2f;  // share of the length drawn
+    const nivu::Path stroke = firstPath(wet.segment);
+    const float advance = ratio(stroke.closingLength(), stroke.length());
+    const int directionChanges =
+        advance > graphAdvance
+            ? EditFeatures::computeNumberOfDirectionChanges({fastPolyline(stroke)})
+            : wet.directionChanges;
     return std::max(EditOracle::rate(wet.scratchOutScore, 0.78f, 0.05f),
-                    EditOracle::rate(wet.density, 2.5f, 1)) *
-           EditOracle::rate(static_cast<float>(wet.directionChanges), 5, 0.5f);
+                    advance > coilAdvance ? 0 : EditOracle::rate(wet.density, 2.5f, 1)) *
+           EditOracle::rate(static_cast<float>(directionChanges), 5, 0.5f);
+}
+
+/// For a stroke that erases nothing. Against the lines of a drawing any zigzag counts as straight;
+/// by itself it must be, or it is a spring or a wave.
+float missedScribbleRating(EditFeatures wet) {
+    wet.computeEraseScores(wet.segment.inkRange().extractPaths(), wet.segment, -1,
+                           wet.scratchOutScore, wet.strikeThroughScore);
+    return scribbleRating(wet);
 }
 
 }  // namespace
@@ -87,8 +104,9 @@ void SketchOracle::updateRatingsWithAbsoluteFeatures() {
     const nivu::Rect box = inkBox(wet.segment);
     const bool isDot = std::max(box.getWidth(), box.getHeight()) <
                        0.5f * settings->parameters().value(geometry::GeometryKeys::MinStrokeSize);
+    const float missedScribble = isDot ? 0 : finiteScore(missedScribbleRating(wet));
     for (EditFeatures* dry : context->getImpactedFeaturesList()) {
-        dry->additionalRating = isDot ? 0 : scribble;
+        dry->additionalRating = missedScribble;
         dry->scratchOutRating *= scribble;
         traceRating(*dry, "ScratchOut = ", dry->scratchOutRating);
         if (!isLineOrArc(dry->segment))

@@ -279,6 +279,29 @@ TEST_P(LiveMarks, AFigureOnOthersIsNoMarkAndNoScribble) {
          [](SketchPen& pen) {
              return pen.scribble(around({430, 370}, 5));
          }},
+        {"a coil along a line", level,
+         [](SketchPen& pen) {
+             std::vector<Point> way;
+             for (float turns = 0; turns <= 6; turns += 0.1f) {
+                 const float angle = turns * nivu::geom::twoPI;
+                 way.push_back(Point(350 + 45 * turns, 500) + kx::fromTurnedFrame({30, 0}, angle));
+             }
+             return pen.through(way);
+         }},
+        {"a steep graph on its axis", level,
+         [](SketchPen& pen) {
+             std::vector<Point> way;
+             for (float x = 0; x <= 390; x += 3)
+                 way.emplace_back(305 + x, 500 - 130 * std::sin(x / 20));
+             return pen.through(way);
+         }},
+        {"a spring that hangs from a line", level,
+         [](SketchPen& pen) {
+             std::vector<Point> way = {{500, 503}};
+             for (int i = 1; i < 9; ++i)
+                 way.emplace_back(i % 2 == 0 ? 485 : 515, 503 + 20 * i);
+             return pen.through(way);
+         }},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.name);
