@@ -355,6 +355,24 @@ TEST(LiveCursiveThreads, ScratchOutAWordAndWriteTheNextAtOnce) {
     }
 }
 
+TEST(LiveCursiveThreads, ScratchOutAWordThatWasJustWritten) {
+    for (const Device device : everyDevice) {
+        for (const char* word : {"sunday", "will", "is"}) {
+            Page page;
+            page.device = device;
+            page.write("we go ");
+            const PenInk wrong = page.write(word);
+            page.writer.wait(100);
+            page.put({page.writer.scratchOut(wrong)});
+            EXPECT_EQ(page.text(), "we go") << word << " " << device;
+            page.writer.wait(100);
+            page.writer.moveTo(PenBox(wrong).left, 100);
+            page.write("ten");
+            EXPECT_EQ(page.text(), "we go ten") << word << " " << device;
+        }
+    }
+}
+
 TEST(LiveCursiveThreads, ScratchOutAWordInSeveralGoes) {
     for (const char* word : {"sunday", "buy", "home"}) {
         Page page;
