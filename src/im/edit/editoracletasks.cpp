@@ -506,14 +506,20 @@ void EditOracle::decideOnPendingStrokes() {
     decideOnWetInk(wet, underlineMode, !label.isEmpty());
 }
 
-/// A word may be scratched out as soon as it is written: nobody goes on with it like that.
+/// A word may be scratched out as soon as it is written: nobody goes on with it like that. Over a
+/// single letter it may be the pen that goes round again.
 void EditOracle::considerScratchOut(const WetInk& wet, bool underlineMode) {
     const Words& words = context->overlappedWords;
-    context->scratchesOut = freeWriting && !symbolWriting && !words.isEmpty() &&
-                            scratchOut(wet.strokes, meanMidlineShift(words));
+    constexpr float leastZigzag = 0.7f;
+    if (!freeWriting || symbolWriting || words.isEmpty())
+        return;
+    const float midlineShift = meanMidlineShift(words);
+    const Segment ink = segmentOf(wet.strokes);
+    context->scratchesOut = inkBox(ink).getWidth() > midlineShift &&
+                            measured(wet.strokes.first()).scratchOutScore > leastZigzag &&
+                            scratchOut(wet.strokes, midlineShift);
     if (!context->scratchesOut)
         return;
-    const Segment ink = segmentOf({wet.last()});
     context->appendType =
         context->appendType && std::all_of(words.begin(), words.end(), [&](EditFeatures* word) {
             return goesOnAfter(word->segment, ink, *context, 0, underlineMode);

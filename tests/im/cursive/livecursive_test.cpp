@@ -370,6 +370,14 @@ TEST(LiveCursiveThreads, ScratchOutAWordThatWasJustWritten) {
             page.write("ten");
             EXPECT_EQ(page.text(), "we go ten") << word << " " << device;
         }
+        Page page;
+        page.device = device;
+        page.write("we g");
+        const PenBox o = page.write("o");
+        page.writer.wait(100);
+        const support::Ellipse again{o.centerX(), o.centerY(), o.width() / 2, o.height() / 2};
+        page.put({page.writer.draw(again.arc(0, 3 * 360))});
+        EXPECT_EQ(page.listener.count("erase"), 0) << device;
     }
 }
 
