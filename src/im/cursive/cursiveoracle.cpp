@@ -215,12 +215,14 @@ void CursiveOracle::updateRatingsWithRatioOfInsideIntersectedBoundingRects(const
 
 void CursiveOracle::updateRatingsConsideringTimeOuts(float threshold) {
     const nivu::TimeStamp limit = context->getEditionTimeout(editDelay);
-    dropGesturesOnActiveWords(*context, threshold, limit,
-                              [&](const EditFeatures& f, float EditFeatures::*rating) {
-                                  return rating == &EditFeatures::overwriteRating
-                                             ? f.touchesMidBand && f.segment.timeStamp() < limit
-                                             : f.wordSegment.timeStamp() < limit;
-                              });
+    dropGesturesOnActiveWords(
+        *context, threshold, limit, [&](const EditFeatures& f, float EditFeatures::*rating) {
+            if (rating == &EditFeatures::scratchOutRating && context->scratchesOut)
+                return true;
+            return rating == &EditFeatures::overwriteRating
+                       ? f.touchesMidBand && f.segment.timeStamp() < limit
+                       : f.wordSegment.timeStamp() < limit;
+        });
 }
 
 std::vector<EditFeatures> CursiveOracle::extractCharacterFeaturesList(const InkField& field) const {

@@ -52,6 +52,7 @@ public:
 
     bool mayStartNewLine = false;
     bool appendType = false;
+    bool scratchesOut = false;                     ///< as no letter would
     nivu::Flags<InputMethod::Gesture> gestureSet;  ///< what may be recognised here
     nivu::List<float> pendingStrokeLines;  ///< one per pending stroke; equal values are one line
     nivu::List<InkRange> lineRanges;

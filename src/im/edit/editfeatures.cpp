@@ -216,10 +216,12 @@ void EditFeatures::computeEraseFeatures() {
 bool EditFeatures::isScribble(float midlineShift) const {
     constexpr float densestOfLetters = 1.45f;
     constexpr float densestOfUprightLetters = 1.8f;  // "m"
+    const nivu::Rect box = inkBox(segment);
     const bool isUpright = std::abs(mainOrientation) > nivu::geom::quarterPI;
-    const bool isNoLetter = inkBox(segment).getWidth() > widestLetter * midlineShift ||
+    const bool isNoLetter = box.getWidth() > widestLetter * midlineShift ||
                             density > (isUpright ? densestOfUprightLetters : densestOfLetters);
-    return (isNoLetter && scratchOutScore > 0.7f) || density > 2.5f;
+    const bool isDot = std::max(box.getWidth(), box.getHeight()) < 0.5f * midlineShift;
+    return !isDot && ((isNoLetter && scratchOutScore > 0.7f) || density > 2.5f);
 }
 
 bool EditFeatures::goesOnErasing(float midlineShift) const {

@@ -133,6 +133,7 @@ private:
 
     void makeContext(const InkField& field);
     void decideOnPendingStrokes();
+    void considerScratchOut(const WetInk& wet, bool underlineMode);
     WetInk wetInk(const nivu::List<EditFeatures*>& words) const;
     void decideOnWetInk(const WetInk& wet, bool underlineMode, bool isRead);
     void decideOnQuickGesture(const WetInk& wet);

@@ -501,8 +501,29 @@ void EditOracle::decideOnPendingStrokes() {
                                !layout.modifiers().has(InkLayout::NoTLE);
     context->appendType = freeWriting;
     WordSorter(*context, wet.last(), underlineMode, editDelay).sort(words);
+    considerScratchOut(wet, underlineMode);
     updateContextWithGesturePreReco(context.get());
     decideOnWetInk(wet, underlineMode, !label.isEmpty());
+}
+
+/// A word may be scratched out as soon as it is written: nobody goes on with it like that. Over a
+/// single letter it may be the pen that goes round again.
+void EditOracle::considerScratchOut(const WetInk& wet, bool underlineMode) {
+    const Words& words = context->overlappedWords;
+    constexpr float leastZigzag = 0.7f;
+    if (!freeWriting || symbolWriting || words.isEmpty())
+        return;
+    const float midlineShift = meanMidlineShift(words);
+    const Segment ink = segmentOf(wet.strokes);
+    context->scratchesOut = inkBox(ink).getWidth() > midlineShift &&
+                            measured(wet.strokes.first()).scratchOutScore > leastZigzag &&
+                            scratchOut(wet.strokes, midlineShift);
+    if (!context->scratchesOut)
+        return;
+    context->appendType =
+        context->appendType && std::all_of(words.begin(), words.end(), [&](EditFeatures* word) {
+            return goesOnAfter(word->segment, ink, *context, 0, underlineMode);
+        });
 }
 
 EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
@@ -514,20 +535,21 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
     for (EditFeatures* word : words)
         if (!EditFeatures::wetInkIsOnADifferentLineFromDryInk(first, word->segment, false))
             line.append(word);
+    const float midlineShift = meanMidlineShift(line);
+    const bool isScribble = !symbolWriting && measured(pending.first()).isScribble(midlineShift);
+    const int delay = isScribble ? 0 : editDelay;
     const auto goesOn = [&](const InkItem& stroke) {
         const Segment ink = segmentOf({stroke});
         return std::all_of(line.begin(), line.end(), [&](const EditFeatures* word) {
-            return goesOnAfter(word->segment, ink, *context, editDelay, false);
+            return goesOnAfter(word->segment, ink, *context, delay, false);
         });
     };
     // A gesture in the text and writing behind it are two things, however fast they come.
     const bool isWriting = goesOn(pending.first());
     // So are two changes at different places of the text.
-    const float midlineShift = meanMidlineShift(line);
     nivu::Rect box = pending.first().boundingRect();
     // So are scratching out and what is written there at once.
-    const bool scratches =
-        !isWriting && !symbolWriting && measured(pending.first()).isScribble(midlineShift);
+    const bool scratches = !isWriting && isScribble;
     const auto belongs = [&](const InkItem& stroke) {
         return goesOn(stroke) == isWriting && (isWriting || isBeside(stroke, box, midlineShift)) &&
                (!scratches || measured(stroke).goesOnErasing(midlineShift));

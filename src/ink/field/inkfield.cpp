@@ -23,10 +23,11 @@ bool standsAtTheTop(Candidate::Type type) {
 
 InkLayout mappedLayout(InkLayout layout, const nivu::Transform& transform) {
     const auto mappedY = [&](float y) { return transform.map(nivu::Point(0, y)).y(); };
-    layout.setGuidelines(mappedY(layout.guidelinePos()), mappedY(layout.guidelineGap()),
+    const auto mappedHeight = [&](float height) { return mappedY(height) - mappedY(0); };
+    layout.setGuidelines(mappedY(layout.guidelinePos()), mappedHeight(layout.guidelineGap()),
                          layout.guidelineCount());
     if (layout.midlineShift() != 0)
-        layout.setMidlineShift(mappedY(layout.midlineShift()) - mappedY(0));
+        layout.setMidlineShift(mappedHeight(layout.midlineShift()));
     return layout;
 }
 

@@ -355,6 +355,32 @@ TEST(LiveCursiveThreads, ScratchOutAWordAndWriteTheNextAtOnce) {
     }
 }
 
+TEST(LiveCursiveThreads, ScratchOutAWordThatWasJustWritten) {
+    for (const Device device : everyDevice) {
+        for (const char* word : {"sunday", "will", "is"}) {
+            Page page;
+            page.device = device;
+            page.write("we go ");
+            const PenInk wrong = page.write(word);
+            page.writer.wait(100);
+            page.put({page.writer.scratchOut(wrong)});
+            EXPECT_EQ(page.text(), "we go") << word << " " << device;
+            page.writer.wait(100);
+            page.writer.moveTo(PenBox(wrong).left, 100);
+            page.write("ten");
+            EXPECT_EQ(page.text(), "we go ten") << word << " " << device;
+        }
+        Page page;
+        page.device = device;
+        page.write("we g");
+        const PenBox o = page.write("o");
+        page.writer.wait(100);
+        const support::Ellipse again{o.centerX(), o.centerY(), o.width() / 2, o.height() / 2};
+        page.put({page.writer.draw(again.arc(0, 3 * 360))});
+        EXPECT_EQ(page.listener.count("erase"), 0) << device;
+    }
+}
+
 TEST(LiveCursiveThreads, ScratchOutAWordInSeveralGoes) {
     for (const char* word : {"sunday", "buy", "home"}) {
         Page page;

@@ -145,7 +145,7 @@ TEST(InkField, MapsInkTagsAndLayoutTogether) {
         float position, gap, midlineShift;
     } cases[] = {
         {nivu::Transform(1, 2, 0, 0), 200, 100, 20},
-        {nivu::Transform(1, 1, 5, 7), 107, 57, 10},
+        {nivu::Transform(1, 1, 5, 7), 107, 50, 10},
     };
     for (const auto& c : cases) {
         const InkField mapped = field.mapped(c.transform);
