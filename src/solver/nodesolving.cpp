@@ -220,7 +220,8 @@ bool meets(const Node& node, const Value& required) {
 /// Whether a written value is the exact one rounded. If neither has any of the decimals that are
 /// shown, their mantissas tell: 8×10⁻²⁵ is 8.2×10⁻²⁵ rounded, 8×10⁻²⁴ and 0 are not.
 bool isRoundingOf(const Value& exact, const Value& written) {
-    if (!written.isNegligibleRegardingPrecision() || !exact.isNegligibleRegardingPrecision())
+    const double lastDecimal = std::pow(10.0, -usablePrecision(Parser::precisionValue));
+    if (std::max(std::abs(written.toDouble()), std::abs(exact.toDouble())) >= lastDecimal)
         return true;
     for (int decimals = 0; decimals <= usablePrecision(Parser::precisionValue); ++decimals) {
         Value shorter = written;

@@ -67,6 +67,15 @@ bool isStruckWithin(float share, const EditContext& context) {
     });
 }
 
+/// Whether a stroke goes to and fro as no symbol does, however small it is: one over an exponent is
+/// small beside the other symbols.
+bool isScribble(const Segment& ink) {
+    constexpr float densestOfSymbols = 1.45f;
+    EditFeatures features(ink);
+    features.computeEraseFeatures();
+    return features.scratchOutScore > 0.6f && features.density > densestOfSymbols;
+}
+
 /// Milliseconds until the ink has the age at which it freezes; 0 without ink.
 int retagDelay(const InkRange& active, const nivu::TimeStamp& freezeLimit, int freezeTimeout) {
     if (active.isEmpty())
@@ -113,10 +122,14 @@ void CalcOracle::updateRatingsWithRelativeFeatures() {
 void CalcOracle::updateRatingsWithAbsoluteFeatures() {
     const EditFeatures& wet = *context->wetFeatures;
     const float straight = rate(wet.straightness, 0.9f, 0.05f);
+    const nivu::Rect box = inkBox(wet.segment);
+    const bool isFlat = box.getWidth() > box.getHeight();  // a small "0" goes up and down
     const float strikeThrough =
-        std::max(straight, 0.5f * rate(wet.strikeThroughScore, 0.9f, 0.05f));
+        std::max(straight, isFlat ? 0.5f * rate(wet.strikeThroughScore, 0.9f, 0.05f) : 0);
     const float scratchOut =
-        std::max(rate(wet.scratchOutScore, 0.75f, 0.08f), rate(wet.density, 2.5f, 1));
+        isScribble(wet.segment)
+            ? 1
+            : std::max(rate(wet.scratchOutScore, 0.75f, 0.08f), rate(wet.density, 2.5f, 1));
     const bool isVertical = wet.orientation == EditFeatures::TopToBottomStroke ||
                             wet.orientation == EditFeatures::BottomToTopStroke;
     const float selection = rate(-wet.density, -1.5f, 1);
@@ -133,9 +146,14 @@ void CalcOracle::updateRatingsWithAbsoluteFeatures() {
 }
 
 void CalcOracle::updateRatingsWithNumberOfIntersections(int) {
-    for (EditFeatures* symbol : context->overlappedWords)
-        if (symbol->NI == 0)
-            symbol->strikeThroughRating = symbol->scratchOutRating = symbol->overwriteRating = 0;
+    const nivu::String label = labelOf(context->wetFeatures.get());
+    for (EditFeatures* symbol : context->overlappedWords) {
+        if (symbol->NI != 0)
+            continue;
+        symbol->strikeThroughRating = symbol->scratchOutRating = 0;
+        if (labelOf(symbol) != label)  // the same lines may lie side by side
+            symbol->overwriteRating = 0;
+    }
 }
 
 void CalcOracle::updateRatingsWithRatioOfInsideIntersectedBoundingRects(const nivu::Rect& inside,

@@ -250,6 +250,41 @@ TEST_F(LiveCalcThreads, EraseNothingWithAFractionBarThatGrazesDigits) {
     }
 }
 
+TEST_F(LiveCalcThreads, CorrectSmallDigits) {
+    for (const support::Device device : support::everyDevice) {
+        for (const std::string digit : {"1", "2", "4", "6", "8"}) {
+            SCOPED_TRACE(digit + " with " + testing::PrintToString(device));
+            live.device = support::Device::Ideal;
+            const InkField typeset = support::typeset(write("5^{" + digit + "}+6"));
+            calculator.setField(typeset);
+            const PenBox exponent = boxOf(digit.c_str());
+            live.device = device;
+            writeInto(exponent, "0");
+            EXPECT_EQ(textOf(calculator.field()), "5^[0]+6");
+            calculator.setField(typeset);
+            live.put({writer.scratchOut(exponent)});
+            EXPECT_EQ(textOf(calculator.field()), "5+6");
+        }
+    }
+}
+
+/// The old lines and the new ones may lie side by side and not cross.
+TEST_F(LiveCalcThreads, ReplaceADigitByTheSame) {
+    for (int shift = -2; shift <= 2; ++shift) {
+        clear();
+        PenInk seven = writer.write("7");
+        live.put(seven);
+        writer.wait(2000);
+        const std::int64_t later = writer.tap(seven).front().time;
+        for (support::PenPoint& point : seven.front()) {
+            point.x += static_cast<float>(shift);
+            point.time += later;
+        }
+        live.put(seven);
+        EXPECT_EQ(textOf(calculator.field()), "7") << shift;
+    }
+}
+
 TEST_F(LiveCalcThreads, EraseNothingWithTheTipOfALongStroke) {
     const int written = write("8+9").topLevelSegment().strokeCount();
     const PenBox nine = boxOf("9");
