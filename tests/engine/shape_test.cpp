@@ -172,6 +172,16 @@ TEST_F(ShapeRecognition, TellsTheShapeOfAStroke) {
         EXPECT_EQ(read({c.stroke}), c.shape);
 }
 
+TEST_F(ShapeRecognition, AShakyFlatEllipseHasNoSides) {
+    std::minstd_rand random(1);
+    for (int drawn = 0; drawn < 20; ++drawn) {
+        std::vector<float> stroke = Ellipse{100, 100, 90, 35}.arc();
+        for (float& coordinate : stroke)
+            coordinate += static_cast<float>(random() % 5) - 2;
+        EXPECT_EQ(read({stroke}).substr(0, 18), "ellipse[0] 100,100");
+    }
+}
+
 TEST_F(ShapeRecognition, FindsWhichStrokesAreOneShape) {
     const std::vector<float> right = {0, 0, 200, 0}, down = {200, 0, 200, 200};
     const std::vector<float> half = Ellipse{100, 100, 80, 80}.arc(0, 180);
@@ -198,6 +208,9 @@ TEST_F(ShapeRecognition, FindsWhichStrokesAreOneShape) {
          "arc of circle[0] 100,100 r80/80 o0 0+180; line[1] 20,100-180,100"},
         {{right, {0, 0, 0, 100}, {0, 0, -100, -100}},
          "line[0] 0,0-200,0; line[1] 0,0-0,100; line[2] 0,0--100,-100"},
+        // The top of a kite with its axis
+        {{{0, 130, 100, 0}, {100, 0, 200, 130}, {100, 0, 100, 300}},
+         "line[0] 0,130-100,0; line[1] 100,0-200,130; line[2] 100,0-100,300"},
     };
     for (const auto& c : cases)
         EXPECT_EQ(read(c.strokes), c.shapes);

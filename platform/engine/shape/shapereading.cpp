@@ -188,6 +188,16 @@ std::optional<_kxShapeArc> ellipticArcAlong(std::span<const Point> points) {
     return spanning(arc, points);
 }
 
+/// The box of a shaky outline is too large for it, and the nearest curve may lose its way.
+_kxShapeArc closedArcAlong(std::span<const Point> points) {
+    const _kxShapeArc around = ellipseAround(points);
+    std::optional<_kxShapeArc> nearest = ellipticArcAlong(points);
+    if (!nearest || !(deviationFrom(*nearest, points).mean < deviationFrom(around, points).mean))
+        return around;
+    nearest->sweepAngle = 2 * pi;
+    return *nearest;
+}
+
 /// Of a circle, unless an ellipse fits far better and about half of it or more is there: less of it
 /// could be a part of many.
 _kxShapeArc openArcAlong(std::span<const Point> points, const ShapeKnowledge& knowledge) {
@@ -218,7 +228,7 @@ std::string labelOf(const Outline& outline, const OpenLabels& labels) {
 std::optional<ShapeReading> readRound(const Outline& outline, const Deviation& fromSides,
                                       const ShapeKnowledge& knowledge) {
     _kxShapeArc arc =
-        outline.isClosed ? ellipseAround(outline.points) : openArcAlong(outline.points, knowledge);
+        outline.isClosed ? closedArcAlong(outline.points) : openArcAlong(outline.points, knowledge);
     const Deviation deviation = deviationFrom(arc, outline.points);
     const bool isRound = arc.firstRadius > 0 && deviation.mean < fromSides.mean &&
                          deviation.largest <= knowledge["roundness"] * outline.size();
