@@ -30,6 +30,7 @@ struct Catch {
     int fociInside = 0;
     float largestSize = 0;  ///< of all primitives, caught or not
     Points junctionPoints;  ///< what lies inside, and the middles of what runs through
+    Points endsOutside;     ///< of lines and arcs with one end inside
     nivu::List<nivu::Path> markedPaths;
 };
 
@@ -115,6 +116,9 @@ void classify(const MarkScene& scene, const MarkScene::Primitive& primitive, Cat
         return catchIfRunningThrough(scene, path, caught);
     ++(ends.size() == 2 ? caught.bothEndsInside : caught.oneEndInside);
     caught.holdsWholeLine |= ends.size() == 2 && path.elementCount() > 1;
+    if (ends.size() == 1)
+        caught.endsOutside.append(ends[0] == path.elementAt(0) ? path.lastElement()
+                                                               : path.elementAt(0));
     caught.junctionPoints.extend(ends);
     caught.markedPaths.append(path);
 }
@@ -152,6 +156,22 @@ bool closesOn(const MarkScene& scene, const nivu::Point& point, float clearance)
     return !scene.stroke.intersections(wayOut).isEmpty();
 }
 
+/// How far the points reach from their middle.
+float reachOf(const Points& points) {
+    const nivu::Point middle = meanPoint(points);
+    float reach = 0;
+    for (const nivu::Point& point : points)
+        reach = std::max(reach, pointDistance(point, middle));
+    return reach;
+}
+
+/// Whether the ends inside face each other over a gap. Those of a cone or a cylinder stand side by
+/// side on its base, and joined they would lay its sides on each other.
+bool closesGap(const Catch& caught) {
+    constexpr float leastSpread = 1.5f;
+    return reachOf(caught.endsOutside) > leastSpread * reachOf(caught.junctionPoints);
+}
+
 /// Whether the loop is a shape of its own: round a whole figure, from end to end of what is there
 /// already, or as large as no mark is, unless that is thrown round loose ends and holds nothing
 /// else.
@@ -169,6 +189,8 @@ bool isFigure(const MarkScene& scene, const Catch& caught) {
     if (std::ranges::all_of(
             ends, [&](const nivu::Point& end) { return end.almostEquals(ends[0], precision); }))
         return isLarge;
+    if (isLarge && !closesGap(caught))
+        return true;
     const float clearance = std::min<float>(Constraint::LengthTolerance, clearShare * size / 2);
     return std::ranges::any_of(
         ends, [&](const nivu::Point& end) { return closesOn(scene, end, clearance); });
