@@ -4,7 +4,7 @@
 #include <filesystem>
 
 #include "component/geometry/savedstate.h"
-#include "im/sketch/parameters/geometryuserparams.h"
+#include "sketch/parameters/geometryuserparams.h"
 #include "support/sketch/geometrydesk.h"
 #include "support/sketch/sketchfield.h"
 

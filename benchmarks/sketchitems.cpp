@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "im/sketch/constraints/constraint.h"
+#include "sketch/constraints/constraint.h"
 #include "support/sketch/figures.h"
 
 namespace {

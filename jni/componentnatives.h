@@ -6,7 +6,7 @@
 
 #include "component/componentlistener.h"
 #include "component/geometry/geometrycomponent.h"
-#include "im/sketch/parameters/geometryuserparams.h"
+#include "sketch/parameters/geometryuserparams.h"
 
 namespace jni {
 

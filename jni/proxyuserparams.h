@@ -3,10 +3,10 @@
 // The application's Java objects on ink items, and the proxies of the listeners that derive and
 // store them.
 
-#include "im/sketch/parameters/geometryuserparams.h"
 #include "ink/tree/segment.h"
 #include "ink/userparams.h"
 #include "jni/proxyregistry.h"
+#include "sketch/parameters/geometryuserparams.h"
 
 namespace jni {
 

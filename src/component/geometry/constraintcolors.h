@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "im/sketch/parameters/geometryparameters.h"
+#include "sketch/parameters/geometryparameters.h"
 
 namespace geometry {
 

@@ -1,6 +1,6 @@
 #include "component/geometry/fieldparts.h"
 
-#include "im/sketch/items/planegeometry.h"
+#include "sketch/items/planegeometry.h"
 
 namespace geometry {
 

@@ -4,10 +4,10 @@
 
 #include <array>
 
-#include "im/sketch/parameters/geometryuserparams.h"
 #include "ink/constraintdata.h"
 #include "ink/field/inkfield.h"
 #include "ink/shapedata.h"
+#include "sketch/parameters/geometryuserparams.h"
 
 namespace geometry {
 

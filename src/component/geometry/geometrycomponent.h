@@ -6,8 +6,8 @@
 #include "component/geometry/iteminfo.h"
 #include "component/geometry/itemlength.h"
 #include "core/log.h"
-#include "im/sketch/parameters/geometrykeys.h"
 #include "render/tools/selector.h"
+#include "sketch/parameters/geometrykeys.h"
 
 namespace kx {
 class Archive;

@@ -5,7 +5,7 @@
 #include <mutex>
 #include <optional>
 
-#include "im/sketch/input/sketchinputmethod.h"
+#include "im/sketch/sketchinputmethod.h"
 
 namespace geometry {
 

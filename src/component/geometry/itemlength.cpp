@@ -5,10 +5,10 @@
 #include "component/geometry/fieldparts.h"
 #include "component/geometry/geometrycomponentprivate.h"
 #include "component/geometry/geometrylog.h"
-#include "im/sketch/beautifier/sketchformatter.h"
-#include "im/sketch/beautifier/stages.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
+#include "sketch/beautifier/sketchformatter.h"
+#include "sketch/beautifier/stages.h"
 
 namespace geometry {
 

@@ -5,9 +5,9 @@
 
 #include "component/geometry/constraintcolors.h"
 #include "component/geometry/pageitems.h"
-#include "im/sketch/parameters/geometryuserparams.h"
 #include "ink/field/inkfield.h"
 #include "render/tools/pen.h"
+#include "sketch/parameters/geometryuserparams.h"
 
 namespace geometry {
 

@@ -2,8 +2,8 @@
 
 #include "component/geometry/geometrycomponentprivate.h"
 #include "component/geometry/geometrylog.h"
-#include "im/sketch/items/planegeometry.h"
 #include "render/pagerenderer.h"
+#include "sketch/items/planegeometry.h"
 #include "utils/itfwriter.h"
 
 namespace geometry {

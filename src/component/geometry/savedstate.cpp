@@ -4,7 +4,7 @@
 
 #include "component/geometry/fieldparts.h"
 #include "component/geometry/geometrylog.h"
-#include "im/sketch/items/planegeometry.h"
+#include "sketch/items/planegeometry.h"
 
 namespace geometry {
 

@@ -6,8 +6,8 @@
 #include "component/geometry/geometrycomponentlistener.h"
 #include "component/geometry/geometrycomponentprivate.h"
 #include "component/geometry/geometrylog.h"
-#include "im/sketch/items/planegeometry.h"
 #include "render/pagerenderer.h"
+#include "sketch/items/planegeometry.h"
 
 namespace geometry {
 

@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-#include "im/sketch/items/planegeometry.h"
+#include "sketch/items/planegeometry.h"
 #include "support/sketch/geometrydesk.h"
 #include "support/sketch/sketchjudge.h"
 

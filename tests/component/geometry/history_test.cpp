@@ -6,7 +6,7 @@
 #include "component/geometry/geometrytest.h"
 #include "component/geometry/savedstate.h"
 #include "document/storable/primitives.h"
-#include "im/sketch/parameters/geometryuserparams.h"
+#include "sketch/parameters/geometryuserparams.h"
 
 using geometry::GeometryUserParams;
 using support::Bytes;

@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "component/geometry/geometrytest.h"
-#include "im/sketch/parameters/geometryuserparams.h"
+#include "sketch/parameters/geometryuserparams.h"
 #include "utils/itfreader.h"
 
 using geometry::GeometryUserParams;

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "im/sketch/beautifier/solveloop.h"
-#include "im/sketch/constraints/measures.h"
+#include "sketch/beautifier/solveloop.h"
+#include "sketch/constraints/measures.h"
 
 namespace support {
 

@@ -2,7 +2,7 @@
 
 #include <initializer_list>
 
-#include "im/sketch/constraints/constraint.h"
+#include "sketch/constraints/constraint.h"
 #include "support/sketch/figures.h"
 
 namespace support {

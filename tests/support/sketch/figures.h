@@ -5,7 +5,7 @@
 #include <cmath>
 #include <random>
 
-#include "im/sketch/items/itembridge.h"
+#include "sketch/items/itembridge.h"
 
 namespace support {
 

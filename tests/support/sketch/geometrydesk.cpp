@@ -7,7 +7,7 @@
 
 #include "component/geometry/geometrycomponentprivate.h"
 #include "component/geometry/savedstate.h"
-#include "im/sketch/items/planegeometry.h"
+#include "sketch/items/planegeometry.h"
 #include "support/sketch/livesketch.h"
 
 namespace support {

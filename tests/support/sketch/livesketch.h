@@ -3,7 +3,7 @@
 #include <atomic>
 #include <string>
 
-#include "im/sketch/input/sketchinputmethod.h"
+#include "im/sketch/sketchinputmethod.h"
 #include "support/device.h"
 #include "support/scriptedinputmethod.h"
 #include "support/sketch/sketchpen.h"

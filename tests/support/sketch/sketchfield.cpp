@@ -1,7 +1,7 @@
 #include "support/sketch/sketchfield.h"
 
-#include "im/sketch/beautifier/stages.h"
-#include "im/sketch/items/planegeometry.h"
+#include "sketch/beautifier/stages.h"
+#include "sketch/items/planegeometry.h"
 #include "support/sketch/figures.h"
 
 namespace support::sketch {

@@ -4,8 +4,8 @@
 
 #include <vector>
 
-#include "im/sketch/beautifier/sketchformatter.h"
 #include "ink/shapedata.h"
+#include "sketch/beautifier/sketchformatter.h"
 
 namespace support::sketch {
 

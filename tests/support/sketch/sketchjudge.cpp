@@ -5,7 +5,7 @@
 #include <sstream>
 
 #include "core/log.h"
-#include "im/sketch/items/planegeometry.h"
+#include "sketch/items/planegeometry.h"
 #include "support/sketch/sketchfield.h"
 
 namespace support::sketch {

@@ -5,10 +5,10 @@
 #include <string>
 #include <vector>
 
-#include "im/sketch/items/planegeometry.h"
 #include "ink/constraintdata.h"
 #include "ink/field/inkfield.h"
 #include "ink/shapedata.h"
+#include "sketch/items/planegeometry.h"
 
 namespace support::sketch {
 

@@ -1,7 +1,7 @@
 #include "support/sketch/sketchpen.h"
 
 #include "core/path.h"
-#include "im/sketch/items/planegeometry.h"
+#include "sketch/items/planegeometry.h"
 
 namespace support {
 namespace {

@@ -1,0 +1,145 @@
+// A short arc or corner between two arms as an angle mark or a right angle.
+
+#include <algorithm>
+#include <optional>
+
+#include "im/sketch/markscores.h"
+#include "sketch/items/planegeometry.h"
+
+namespace kx {
+namespace {
+
+constexpr float armStretch = 0.1f;  ///< arms that nearly meet make an angle too
+/// The mark is lengthened step by step until it reaches both arms.
+constexpr float markStretchStep = 0.1f;
+constexpr int markStretches = 8;
+
+/// The paths that may be arms of the angle. Each is simplified only when it is asked about.
+class Arms {
+public:
+    explicit Arms(const nivu::List<nivu::Path>& paths)
+        : paths(paths), outlines(paths.vector().size()) {}
+
+    int count() const { return paths.size(); }
+    const nivu::Path& operator[](int arm) const { return paths[arm]; }
+    bool makeAnAngle(int a, int b) { return outline(a).intersections(outline(b)).size() == 1; }
+
+private:
+    const nivu::Path& outline(int arm) {
+        std::optional<nivu::Path>& known = outlines[static_cast<size_t>(arm)];
+        if (!known)
+            known = fastPolyline(paths[arm]).stretch(armStretch);
+        return *known;
+    }
+
+    const nivu::List<nivu::Path>& paths;
+    std::vector<std::optional<nivu::Path>> outlines;
+};
+
+/// Where the mark crosses an arm that it crosses just once.
+struct Hit {
+    int arm;
+    nivu::Point place;
+};
+
+struct MarkedAngle {
+    int a, b;  ///< the arms, the later one first
+    float score;
+    float size;
+};
+
+/// In the order of the arms.
+std::vector<Hit> hitsOf(const nivu::Path& mark, const Arms& arms) {
+    std::vector<Hit> hits;
+    for (int arm = 0; arm < arms.count(); ++arm) {
+        if (const auto crossings = arms[arm].intersections(mark); crossings.size() == 1)
+            hits.push_back({arm, crossings.first()});
+    }
+    return hits;
+}
+
+/// The mark must stay in the half of both arms that is nearer to their corner, and must not be far
+/// longer than the angle is wide there.
+std::optional<MarkedAngle> angleBetween(const Hit& a, const Hit& b, Arms& arms, float markLength) {
+    constexpr float leastSpread = 0.35f, bestReach = 0.445f, farthestReach = 0.5f;
+    if (!arms.makeAnAngle(a.arm, b.arm))
+        return {};
+    const nivu::List<nivu::Point> corners =
+        arms[a.arm].stretch(armStretch).intersections(arms[b.arm].stretch(armStretch));
+    if (corners.isEmpty())
+        return {};
+    const float radius =
+        std::max(pointDistance(corners.first(), a.place), pointDistance(corners.first(), b.place));
+    const float reach = radius / std::min(arms[a.arm].length(), arms[b.arm].length());
+    const float spread = std::max(radius, pointDistance(a.place, b.place));
+    if (!(spread / markLength > leastSpread && reach < farthestReach))
+        return {};
+    const float score = std::min(1.0f, 1 - (reach - bestReach) / (farthestReach - bestReach));
+    return MarkedAngle{a.arm, b.arm, score, radius};
+}
+
+std::optional<MarkedAngle> firstAngleWithBothArmsHit(const std::vector<Hit>& hits, Arms& arms,
+                                                     float markLength) {
+    for (size_t i = 1; i < hits.size(); ++i) {
+        for (size_t j = 0; j < i; ++j) {
+            if (const auto angle = angleBetween(hits[i], hits[j], arms, markLength))
+                return angle;
+        }
+    }
+    return {};
+}
+
+/// A short mark that reaches one arm counts for a half, if no other angle could be meant.
+std::optional<MarkedAngle> onlyAngleWithAnArmHit(const std::vector<Hit>& hits, Arms& arms,
+                                                 float markLength) {
+    constexpr float longestMark = 0.3f;  // of the arm
+    std::vector<bool> isHit(static_cast<size_t>(arms.count()));
+    for (const Hit& hit : hits)
+        isHit[static_cast<size_t>(hit.arm)] = true;
+    std::optional<MarkedAngle> only;
+    for (const Hit& hit : hits) {
+        for (int other = 0; other < arms.count(); ++other) {
+            // An angle with both arms hit is met once, by its later arm.
+            if (other >= hit.arm && isHit[static_cast<size_t>(other)])
+                continue;
+            const int a = std::max(hit.arm, other), b = std::min(hit.arm, other);
+            if (!arms.makeAnAngle(a, b))
+                continue;
+            if (only)
+                return {};
+            const bool isShort = markLength / arms[hit.arm].length() < longestMark;
+            only = MarkedAngle{a, b, isShort ? 0.5f : 0, (arms[a].length() + arms[b].length()) / 2};
+        }
+    }
+    return only;
+}
+
+std::optional<MarkedAngle> markedAngle(const nivu::Path& stroke, Arms& arms) {
+    const nivu::Path mark = fastPolyline(stroke);
+    const float length = stroke.length();
+    std::vector<Hit> hits;
+    for (int step = 0; step < markStretches; ++step) {
+        hits = hitsOf(mark.stretch(static_cast<float>(step) * markStretchStep), arms);
+        if (const auto angle = firstAngleWithBothArmsHit(hits, arms, length))
+            return angle;
+    }
+    return onlyAngleWithAnArmHit(hits, arms, length);
+}
+
+}  // namespace
+
+void computeApplyRelativeAngleScore(const MarkScene& scene) {
+    if (!scene.isOneStroke || scene.openPaths.size() < 2)
+        return;
+    Arms arms(scene.openPaths);
+    const std::optional<MarkedAngle> angle = markedAngle(scene.stroke, arms);
+    if (!angle || angle->score == 0)
+        return;
+    const float largest = 4 * scene.params.value(geometry::GeometryKeys::PerpendicularMarkSize);
+    const float rating = angle->score * sizeAttenuation(angle->size, largest);
+    const nivu::List<nivu::Path> chosen = {arms[angle->a], arms[angle->b]};
+    scene.assign(&EditFeatures::angleRating, "Angle = ", rating, chosen);
+    scene.assign(&EditFeatures::perpendicularRating, "Perpendicular = ", rating, chosen);
+}
+
+}  // namespace kx
