@@ -16,8 +16,8 @@ int userObjectProperty(int32_t property) {
 }  // namespace
 
 EngineFactory* EngineFactory::instance() {
-    static auto* const factory = new EngineFactory;  // never destroyed: threads may run at exit
-    return factory;
+    static EngineFactory factory;
+    return &factory;
 }
 
 int EngineFactory::getUserObjLimit() {
@@ -36,8 +36,8 @@ EngineFactory::EngineFactory() {
 }
 
 engineapi::Environment* JFUtils::env() {
-    static const auto* const utils = new JFUtils;  // likewise
-    return utils->environment;
+    static const JFUtils utils;
+    return utils.environment;
 }
 
 JFUtils::JFUtils() {
