@@ -31,7 +31,8 @@ public:
     /// On the thread that configures, before it is done. Silent after the first failure.
     virtual void configured(Component* /*component*/, InputMethod::Error /*error*/) {}
     /// The page was written anew: by the component's worker, or by the thread that changed how it
-    /// is displayed.
+    /// is displayed. Label what is new in here: it then belongs to the same undo step. A later label
+    /// is a step of its own, and if each undo brought one, no undo would get past it.
     virtual void update(Component* /*component*/) {}
 
 private:

@@ -150,7 +150,7 @@ private:
     Progress showField(Cause cause);
     /// These two under the state mutex.
     Progress nextStepFor(const kx::InkField& field, Cause cause) const;
-    void recordStep(const kx::InkField& field, Cause cause);
+    void recordStep(const kx::InkField& field);
     void tellUpdate();
     void beautifyField();
     /// An edit that the application has asked for: a step of its own. Strokes that wait are kept.

@@ -53,7 +53,7 @@ auto GeometryComponentPrivate::showField(Cause cause) -> Progress {
         return next;
     mWrittenTree = field.topLevelSegment();
     mRewriteIsDue = false;
-    recordStep(field, cause);
+    recordStep(field);
     const GeometryParameters parameters = mParameters;
     const nivu::ParameterizedBrush brush = pen()->currentBrush();
     state.unlock();
@@ -84,13 +84,13 @@ auto GeometryComponentPrivate::nextStepFor(const kx::InkField& field, Cause caus
                                                           : Progress::Written;
 }
 
-void GeometryComponentPrivate::recordStep(const kx::InkField& field, Cause cause) {
+void GeometryComponentPrivate::recordStep(const kx::InkField& field) {
     const bool isCurrentStep = hasTree(field, mUndoStack.current().topLevelSegment());
     if (mSkipUndoStep) {
         driverLog("onSketchUpdate : tryAddUndoRedoStep : ignored");
         if (!isCurrentStep)
             mUndoStack.replaceCurrent(field);
-    } else if (!isCurrentStep || cause == Cause::DisplayChanged) {
+    } else if (!isCurrentStep) {
         mUndoStack.add(field);
     }
 }
@@ -109,8 +109,8 @@ void GeometryComponentPrivate::beautifyField() {
     });
 }
 
-/// What a listener makes of an undone step that it is shown belongs to that step: as one of its own
-/// it would let no undo get past.
+/// What a listener makes of a step that it is shown belongs to that step: as one of its own it
+/// would let no undo get past.
 bool GeometryComponentPrivate::editDrawing(const Edit& edit) {
     return editField([&](const kx::InkField& field) {
         std::optional<kx::InkField> edited = edit(field);
@@ -149,8 +149,12 @@ void GeometryComponentPrivate::recordEdit(const kx::InkField& edited) {
     const LockedPage page(*this);
     const bool isLatest = hasTree(mSketch.field(), edited.topLevelSegment());
     const StateLock state(mStateMutex);
-    if (isLatest && !mRewriteIsDue && edited.pendingStrokes().isEmpty())
-        recordStep(edited, Cause::FieldChanged);
+    if (!isLatest || mRewriteIsDue || !edited.pendingStrokes().isEmpty())
+        return;
+    if (toldByThisThread == this)
+        mUndoStack.replaceCurrent(edited);
+    else
+        recordStep(edited);
 }
 
 void GeometryComponentPrivate::followFieldUnlessRunning() {

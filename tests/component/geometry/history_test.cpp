@@ -58,6 +58,7 @@ TEST(History, GoesBackAndForthThroughStrokesGesturesEditsAndAClear) {
         pages.push_back(describe(desk));
     }
     EXPECT_EQ(pages[6], "");
+    desk.component.setFloatValue(GeometryComponent::DotWidth, 3);
     EXPECT_FALSE(desk.component.redo());
     for (std::size_t i = pages.size() - 1; i-- > 0;) {
         ASSERT_TRUE(desk.component.undo());
@@ -172,6 +173,11 @@ TEST(History, AListenerThatLabelsWhatItIsShownBlocksNoUndo) {
         EXPECT_EQ(labelAt(desk, onAB), "new");
         EXPECT_EQ(undoAll(desk), 2) << isConfigured;
         EXPECT_EQ(desk.summary(), "");
+        if (!isConfigured)
+            continue;
+        drawTriangle(desk);
+        EXPECT_EQ(labelAt(desk, onAB), "new");
+        EXPECT_EQ(undoAll(desk), 1);
     }
 }
 
