@@ -177,8 +177,10 @@ bool closesGap(const Catch& caught) {
 /// else.
 bool isFigure(const MarkScene& scene, const Catch& caught) {
     constexpr float clearShare = 0.2f;  // of the radius
+    constexpr float largestMark = 8;    // in radii that a mark has by itself
     const float size = scene.markSize();
-    const bool isLarge = size > 8 * scene.params.value(geometry::GeometryKeys::JunctionMarkRadius);
+    const bool isLarge =
+        size > largestMark * scene.params.value(geometry::GeometryKeys::JunctionMarkRadius);
     if (caught.crossings + caught.fociInside > 0)
         return isLarge;
     if ((isLarge && caught.bothEndsInside > 0) ||

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "im/edit/editgeometry.h"
-#include "ink/sketchstate.h"
 
 namespace kx {
 namespace {
@@ -61,14 +60,6 @@ float MarkScene::markSize() const {
 float sizeAttenuation(float size, float reference) {
     const float relativeSize = size / reference;
     return relativeSize <= 1 ? 1 : 0.5f / relativeSize;
-}
-
-float polylineTolerance() {
-    return 0.8f * SketchState::Scale;
-}
-
-nivu::Path fastPolyline(const nivu::Path& path) {
-    return path.getFastPolylineOptimal(polylineTolerance(), 4);
 }
 
 bool isLineOrArc(const Segment& segment) {

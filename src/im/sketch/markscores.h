@@ -9,6 +9,7 @@
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
 #include "ink/shapedata.h"
+#include "sketch/items/planegeometry.h"
 #include "sketch/parameters/geometryparameters.h"
 
 namespace kx {
@@ -67,9 +68,6 @@ inline float finiteScore(float score) {
 }
 /// 1 up to the reference; a half just beyond it, and less from there on.
 float sizeAttenuation(float size, float reference);
-/// How far a stroke may stray from its polyline, by the size of the page.
-float polylineTolerance();
-nivu::Path fastPolyline(const nivu::Path& path);
 bool isLineOrArc(const Segment& segment);
 
 inline constexpr nivu::Log::Type ratingsLog = nivu::Log::Pens;

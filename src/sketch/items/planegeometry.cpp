@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/transform.h"
+#include "ink/sketchstate.h"
 
 namespace kx {
 
@@ -72,6 +73,14 @@ std::array<Point, 2> ellipseFoci(const Point& center, float orientation, float m
     const float reach = std::sqrt((maxRadius - minRadius) * (maxRadius + minRadius));
     const Point way(reach * std::cos(orientation), reach * std::sin(orientation));
     return {center + way, center - way};
+}
+
+float polylineTolerance() {
+    return 0.8f * SketchState::Scale;
+}
+
+nivu::Path fastPolyline(const nivu::Path& path) {
+    return path.getFastPolylineOptimal(polylineTolerance(), 4);
 }
 
 }  // namespace kx

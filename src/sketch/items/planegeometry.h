@@ -7,6 +7,7 @@
 #include <cmath>
 #include <limits>
 
+#include "core/path.h"
 #include "core/plane.h"
 
 namespace kx {
@@ -44,5 +45,10 @@ nivu::Point linesCrossing(const nivu::Point& a1, const nivu::Point& a2, const ni
 /// First the focus that lies from the centre in the direction of the orientation.
 std::array<nivu::Point, 2> ellipseFoci(const nivu::Point& center, float orientation,
                                        float maxRadius, float minRadius);
+
+/// How far a stroke may stray from its polyline, by the size of the page.
+float polylineTolerance();
+/// Without the small turns of a hand, and the points that repeat where it rests.
+nivu::Path fastPolyline(const nivu::Path& path);
 
 }  // namespace kx

@@ -4,7 +4,6 @@
 #include <optional>
 #include <utility>
 
-#include "ink/sketchstate.h"
 #include "sketch/constraints/angleratioconstraintimpl.h"
 #include "sketch/constraints/constraint.h"
 #include "sketch/constraints/measures.h"
@@ -80,8 +79,7 @@ std::optional<MarkedAngle> measureAngle(const BridgePtr& first, const BridgePtr&
 /// Each line is taken in one piece: a mark can slip through between two of its samples. The mark is
 /// simplified: where the pen rests, at its ends, its own points tell no direction.
 bool reachesBoth(const nivu::Path& mark, const BridgePtr& first, const BridgePtr& second) {
-    const nivu::Path stretched =
-        mark.getFastPolylineOptimal(0.8f * SketchState::Scale, 4).stretch(markStretch);
+    const nivu::Path stretched = fastPolyline(mark).stretch(markStretch);
     const auto reaches = [&](const std::optional<DrawnLine>& line) {
         return line && !nivu::Path({line->begin, line->end}).intersections(stretched).isEmpty();
     };
