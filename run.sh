@@ -8,7 +8,7 @@ cd "$(dirname "$0")"
 install_missing $test_packages
 
 echo "Building; the first time that takes some minutes."
-cmake -S . -B build -G Ninja -DCMAKE_BUILD_TYPE=RelWithDebInfo >/dev/null
+cmake -S . -B build -G Ninja -DCMAKE_BUILD_TYPE=RelWithDebInfo $strict >/dev/null
 build_quietly build --target examples
 
 pictures=build/pictures

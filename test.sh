@@ -11,7 +11,7 @@ jobs=$(nproc)
 
 build() { # folder, options of cmake
     echo "== $1"
-    cmake -S . -B "$@" -G Ninja >/dev/null
+    cmake -S . -B "$@" -G Ninja $strict >/dev/null
     build_quietly "$1"
 }
 

@@ -4,6 +4,9 @@ library_packages="g++ cmake ninja-build libglm-dev default-jdk-headless swig"
 test_packages="$library_packages libgtest-dev junit4 unicode-data"
 benchmark_packages="$test_packages libbenchmark-dev"
 
+# For cmake. Warnings stop the builds of CI, which knows its compilers, and nobody else's.
+if [ -n "${CI:-}" ]; then strict=-DQUENTA_STRICT=ON; else strict=-DQUENTA_STRICT=OFF; fi
+
 # Installs those of the named Debian packages that are missing.
 install_missing() {
     local package missing="" as_root=""

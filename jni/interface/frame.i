@@ -7,6 +7,8 @@
 
 %include <enumtypeunsafe.swg>
 %javaconst(1);
+// generate.cmake turns the name of the constants into a comment.
+%typemap(jstype) enum SWIGTYPE "int /*$javaclassname*/"
 %nodefaultctor;
 
 %pragma(java) jniclasscode=%{

@@ -126,7 +126,7 @@ public:
     /// The records that its type's `load` reads back.
     virtual std::string stored() const { throw Failure{error::unsupportedSerialization}; }
     /// What the first line of a stored object calls it.
-    virtual std::string name() const { return "-"; }
+    virtual std::string storedName() const { return "-"; }
 
 protected:
     /// Runs when the last reference goes, while the object is still whole.

@@ -16,7 +16,7 @@ public:
 
     void getProperty(int32_t property, void* out, size_t size) const override;
     std::string stored() const override { return records; }
-    std::string name() const override { return resourceName; }
+    std::string storedName() const override { return resourceName; }
 
 private:
     const std::string resourceName;

@@ -89,7 +89,7 @@ void storeObject(const Object& object, kxWriteCallback* write, void* user) {
     if (!write)
         throw Failure{error::invalidCallback};
     std::string all =
-        RecordWriter().record(mark, formatVersion, object.type(), object.name()).text() +
+        RecordWriter().record(mark, formatVersion, object.type(), object.storedName()).text() +
         object.stored();
     all += RecordWriter().record(endMark, checksumOf(all)).text();
     if (write(all.data(), all.size(), user) != all.size())

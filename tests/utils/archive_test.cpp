@@ -204,7 +204,8 @@ TEST(Archive, ReadsAndWritesTheBytesOfVersion1) {
     EXPECT_EQ(c.timeStamp.milliseconds(), 7);
     EXPECT_EQ(readings[2].type(), Candidate::Undefined);
 
-    const auto& arc = recordOf<kx::ArcData>(field.pendingStrokes().first());
+    const kx::InkItem pending = field.pendingStrokes().first();
+    const auto& arc = recordOf<kx::ArcData>(pending);
     EXPECT_EQ(
         std::tuple(arc.label, arc.displayValue, arc.center(), arc.maxRadius(), arc.minRadius()),
         std::tuple("90", false, Point(1, 2), 5, 4));

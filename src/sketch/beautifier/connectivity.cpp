@@ -1,5 +1,8 @@
 #include "sketch/beautifier/connectivity.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "sketch/beautifier/factories/implicitfactory.h"
 #include "sketch/beautifier/factories/impliedfactory.h"
 #include "sketch/beautifier/sketchformatter.h"
@@ -85,7 +88,7 @@ JointGraph::JointNumbers JointGraph::endJunctions(const BridgePtr& bridge) const
     }
     if (atBegin.empty() || atEnd.empty())
         return {};
-    atBegin.insert(atBegin.end(), atEnd.begin(), atEnd.end());
+    std::ranges::copy(atEnd, std::back_inserter(atBegin));
     return atBegin;
 }
 
