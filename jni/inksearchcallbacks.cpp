@@ -68,8 +68,9 @@ void InkSearchListenerCanceledCallback(void* record) {
 }
 
 size_t InkSearchIndexWriteCallback(const void* bytes, size_t size, void* record) {
-    const jint taken =
-        static_cast<jni::ChannelRecord*>(record)->transfer(const_cast<void*>(bytes), size);
+    auto& channel = *static_cast<jni::ChannelRecord*>(record);
+    const jint taken = channel.transfer(const_cast<void*>(bytes), size);
+    channel.lacksBytes |= !std::cmp_equal(taken, size);
     return static_cast<size_t>(std::max(taken, 0));
 }
 
@@ -223,12 +224,15 @@ void buildIndex(JNIEnv* env, kx::InkSearch& search, const kx::InkField& field, j
                 short flags) {
     ChannelRecord record(env, channel, Cache::filled(env).channelWriteMethod);
     search.buildIndex(field, InkSearchIndexWriteCallback, &record, flags);
+    if (record.lacksBytes)
+        throw JavaError{IOException, "The channel has not taken the whole search index"};
 }
 
 void search(JNIEnv* env, kx::InkSearch& search, const kx::InkField& field,
             const nivu::String& query, jobject channel) {
     ChannelRecord record(env, channel, Cache::filled(env).channelReadMethod);
-    search.search(field, query, InkSearchIndexReadCallback, &record);
+    if (!search.search(field, query, InkSearchIndexReadCallback, &record))
+        throw JavaError{IOException, "The search index is broken or cut short"};
 }
 
 }  // namespace jni

@@ -45,6 +45,8 @@ public:
     /// the native, and ends its use.
     jint transfer(void* bytes, size_t size);
 
+    bool lacksBytes = false;  ///< a write has not taken all that it was given
+
 private:
     JavaPeers peers;
     const jmethodID method;

@@ -32,7 +32,8 @@ namespace kx {
 /// Indexes the ink of a field, and finds words in it.
 ///
 /// Set a listener, configure it with an alphabet, build the index and search: now, or later with
-/// the same field and the kept index. One that has a listener is never collected: delete it.
+/// the same field and the kept index. To hear of the progress, set the listener once more after the
+/// configuration. One that has a listener is never collected: delete it.
 class InkSearch {
 public:
     InkSearch();
@@ -44,11 +45,12 @@ public:
                          jobject javaListener) {
             jni::setListener(env, *$self, javaSelf, listener, javaListener);
         }
-        /// Returns when the index is written. The flags have no effect.
+        /// Returns when the index is written, and throws when the channel has not taken it all. The
+        /// flags have no effect.
         void buildIndex(JNIEnv *env, const kx::InkField &searched, jobject indexOut, short flags) {
             jni::buildIndex(env, *$self, searched, indexOut, flags);
         }
-        /// The listener has got the hits when this returns.
+        /// The listener has got the hits when this returns. A broken or cut index throws instead.
         void search(JNIEnv *env, const kx::InkField &searched, const nivu::String &query,
                     jobject indexIn) {
             jni::search(env, *$self, searched, query, indexIn);

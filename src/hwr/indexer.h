@@ -32,6 +32,8 @@ public:
                                             const nivu::String& path) = 0;
     virtual nivu::List<SearchResult> search(const InkField& field, const nivu::String& query,
                                             ReadCallback read, void* user) = 0;
+    /// Whether the last search has had no index, since what it read was broken or cut short.
+    virtual bool isIndexBroken() const = 0;
     // These three are one set for all indexers of the process: the last that is set gets the
     // reports of all of them, on the threads of their runs.
     virtual void setIndexingProgressCallback(ProgressCallback callback, void* user) = 0;

@@ -33,13 +33,13 @@ void InkSearch::buildIndex(const InkField& field, Indexer::WriteCallback write, 
     });
 }
 
-void InkSearch::search(const InkField& field, const nivu::String& query) {
-    d->run([&](InkSearchThread& thread) { thread.search(field, query); });
+bool InkSearch::search(const InkField& field, const nivu::String& query) {
+    return d->run([&](InkSearchThread& thread) { thread.search(field, query); });
 }
 
-void InkSearch::search(const InkField& field, const nivu::String& query, Indexer::ReadCallback read,
+bool InkSearch::search(const InkField& field, const nivu::String& query, Indexer::ReadCallback read,
                        void* user) {
-    d->run([&](InkSearchThread& thread) { thread.search(field, query, read, user); });
+    return d->run([&](InkSearchThread& thread) { thread.search(field, query, read, user); });
 }
 
 void InkSearch::cancel() {

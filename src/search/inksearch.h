@@ -42,9 +42,10 @@ public:
     /// `write` is called on the worker, as `read` below. The flags have no effect.
     void buildIndex(const InkField& field, Indexer::WriteCallback write, void* user, short flags);
 
-    /// In the index last built or read. The hits go to the listener's `searchCallBack`.
-    void search(const InkField& field, const nivu::String& query);
-    void search(const InkField& field, const nivu::String& query, Indexer::ReadCallback read,
+    /// In the index last built or read. The hits go to the listener's `searchCallBack`. False when
+    /// the index was broken or cut short: the listener then hears nothing, not even of no hits.
+    bool search(const InkField& field, const nivu::String& query);
+    bool search(const InkField& field, const nivu::String& query, Indexer::ReadCallback read,
                 void* user);
 
     /// Drops a run that has not begun, and returns at once; the listener hears `searchCanceled`

@@ -27,7 +27,8 @@ public:
     /// No ink search calls this: an index run that is stopped reports `searchCanceled` too.
     virtual void indexingCanceled();
     virtual bool searchProgress(int done, int total);
-    /// The hits of one search, also when there are none. The list lives for the call.
+    /// The hits of one search, also when there are none. The list lives for the call. What searches
+    /// in a broken index says so itself.
     virtual void searchCallBack(nivu::List<SearchResult>& results);
     virtual void searchCanceled();
 

@@ -35,15 +35,17 @@ void InkSearchPrivate::setListener(InkSearchListener* newListener) {
     indexer->setCanceledCallback(InkSearchThread::canceledCallback, &listener);
 }
 
-void InkSearchPrivate::run(const std::function<void(InkSearchThread&)>& post) {
+bool InkSearchPrivate::run(const std::function<void(InkSearchThread&)>& post) {
     if (isCalledFromARun() || !thread)
-        return;
+        return true;
     thread->startThread();  // `configured` may be the caller
+    bool isWhole = true;
     waitForWorker(thread->id(), [&] {
         const std::lock_guard turn(turnMutex);
         post(*thread);
-        thread->waitIdle();
+        isWhole = thread->waitIdle();
     });
+    return isWhole;
 }
 
 void InkSearchPrivate::cancel() {

@@ -20,8 +20,9 @@ public:
     void setListener(InkSearchListener* newListener);
     InkSearchListener* getListener() const { return listener.get(); }
 
-    /// Waits for its turn, lets `post` give the worker a task, and waits until that is done.
-    void run(const std::function<void(InkSearchThread&)>& post);
+    /// Waits for its turn, lets `post` give the worker a task, and waits until that is done. False
+    /// when that was a search in a broken index.
+    bool run(const std::function<void(InkSearchThread&)>& post);
     void cancel();
     bool isCalledByItsWorker() const { return thread && thread->isCurrentThread(); }
 

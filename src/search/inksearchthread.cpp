@@ -84,10 +84,11 @@ void InkSearchThread::cancel() {
     setTask(CancelTask);
 }
 
-void InkSearchThread::waitIdle() {
+bool InkSearchThread::waitIdle() {
     log(*this, "App waiting for an idle search notification");
     std::unique_lock lock(idleMutex);
     idleCondition.wait(lock, [this] { return !running || idleCount != idleCountAtPost; });
+    return !brokenIndex;
 }
 
 bool InkSearchThread::indexingProgressCallback(int done, int total, void* listener) {
@@ -116,6 +117,7 @@ void InkSearchThread::post(Task newTask, Arguments newArguments) {
     setTask(newTask);
     const std::lock_guard idleLock(idleMutex);
     idleCountAtPost = idleCount;
+    brokenIndex = false;
 }
 
 void InkSearchThread::setTask(Task newTask) {
@@ -169,7 +171,12 @@ void InkSearchThread::runSearch(const Arguments& taken) {
             ? indexer->search(taken.ink, taken.query, taken.readCallback, taken.readUserParam)
             : indexer->search(taken.ink, taken.query);
     log(*this, "Search results count: ", results.size());
-    tell(&listener, [&](InkSearchListener& told) { told.searchCallBack(results); });
+    if (indexer->isIndexBroken()) {
+        const std::lock_guard lock(idleMutex);
+        brokenIndex = true;
+    } else {
+        tell(&listener, [&](InkSearchListener& told) { told.searchCallBack(results); });
+    }
     setThreadPriority(Lowest);
 }
 

@@ -39,7 +39,8 @@ public:
     /// Any thread, at any time.
     void cancel();
     /// Until the worker was idle after the last index or search that was posted, or does not run.
-    void waitIdle();
+    /// False when that was a search in a broken index.
+    bool waitIdle();
 
     // For the indexer; the user data is a `SharedSearchListener`.
     static bool indexingProgressCallback(int done, int total, void* listener);
@@ -87,8 +88,9 @@ private:
     Arguments arguments;
     std::condition_variable workCondition;
 
-    std::mutex idleMutex;  ///< guards the three fields below
+    std::mutex idleMutex;  ///< guards the four fields below
     bool running = false;
+    bool brokenIndex = false;  ///< of the last search
     std::uint64_t idleCount = 0;
     std::uint64_t idleCountAtPost = 0;
     std::condition_variable idleCondition;

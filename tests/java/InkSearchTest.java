@@ -121,10 +121,14 @@ public class InkSearchTest {
             assertThrows(IOException.class, () -> search.buildIndex(page, full.getChannel(), (short) 0));
         }
         for (int answer : new int[] {-5, 0, Integer.MAX_VALUE}) {
-            search.buildIndex(page, new OddChannel(bytes -> answer), (short) 0);
-            search.search(page, "ink", new OddChannel(bytes -> answer));
-            assertTrue(finder.hits.isEmpty());
+            OddChannel odd = new OddChannel(bytes -> answer);
+            assertThrows(IOException.class, () -> search.buildIndex(page, odd, (short) 0));
+            assertThrows(IOException.class, () -> search.search(page, "ink", odd));
         }
+        byte[] index = index(search);
+        ReadableByteChannel cut = channel(Arrays.copyOf(index, index.length / 2));
+        assertThrows(IOException.class, () -> search.search(page, "ink", cut));
+        assertNull("no hits are no answer", finder.hits);
         assertFinds(search, finder);
         search.delete();
     }
@@ -192,7 +196,7 @@ public class InkSearchTest {
         search.setConfig(Pen.config(Pen.CURSIVE));
         search.buildIndex(page, new OddChannel(bytes -> {
             tryIn.accept("channel");
-            return 0;
+            return bytes.remaining();
         }), (short) 0);
         assertFinds(search, finder);
         assertEquals("[channel, configured, progress]", refused.toString());

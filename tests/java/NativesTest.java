@@ -17,6 +17,7 @@ public class NativesTest {
     private static final String[][] expectedExceptions = {
         {"Segment_getUserParams", "kx::Segment character index InkItem type is not valid"},
         {"GeometryComponent_setState", "The archive can't be read"},
+        {"InkSearch_search", "java.io.IOException: The search index is broken or cut short"},
         {"List[^_]*_add", "java.lang.UnsupportedOperationException: A list grows at its end only"},
     };
 

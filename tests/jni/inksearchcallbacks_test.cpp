@@ -4,6 +4,7 @@
 
 #include "bindingtest.h"
 #include "jni/hooks.h"
+#include "jni/javaexception.h"
 #include "support/inkbuilders.h"
 
 namespace {
@@ -82,8 +83,15 @@ TEST_F(InkSearchCallbacksThreads, ListenersAndCopiesComeAndGoWhileTheWorkerCalls
             jni::deleteInkSearch(copy);
         });
         for (int i = 0; i < 5; ++i) {
-            jni::buildIndex(env, *search, field, object, 0);
-            jni::search(env, *search, field, "ink", object);
+            // The channel takes and gives nothing, which is an error unless the run was cancelled.
+            try {
+                jni::buildIndex(env, *search, field, object, 0);
+            } catch (const jni::JavaError&) {
+            }
+            try {
+                jni::search(env, *search, field, "ink", object);
+            } catch (const jni::JavaError&) {
+            }
         }
         jni::deleteInkSearch(search);
         replacing.join();

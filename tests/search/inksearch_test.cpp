@@ -306,21 +306,24 @@ TEST(InkSearchLifeThreads, LeavesTheEngineAndTheJavaThreadsAsTheyWere) {
               std::string::npos);
 }
 
-TEST_F(InkSearchThreads, GoesOnAfterBadStreams) {
+TEST_F(InkSearchThreads, TellsOfABadIndexAndGoesOn) {
     const std::string index = indexOf(field);
     std::string garbled = index;
     garbled[garbled.size() / 2] ^= 0x55;
     for (const std::string& bad :
          {std::string(), index.substr(0, 2), index.substr(0, index.size() / 2), garbled,
           std::string(99, '\x7f')}) {
-        EXPECT_EQ(find(field, "ink", {bad}).size(), 0);
+        listener.searches.clear();
+        Memory stored = {bad};
+        EXPECT_FALSE(search.search(field, "ink", Memory::read, &stored));
+        EXPECT_FALSE(search.search(field, "ink")) << "nothing else is left to search in";
+        EXPECT_TRUE(listener.searches.empty()) << "no hits would be an answer";
         EXPECT_TRUE(works());
     }
     EXPECT_EQ(find(field, "ink", {.bytes = index, .step = 1}).size(), 2);
 
-    search.search(
-        field, "ink", [](void*, size_t, void*) { return static_cast<size_t>(-1); }, nullptr);
-    EXPECT_EQ(listener.searches.back().size(), 0);
+    EXPECT_FALSE(search.search(
+        field, "ink", [](void*, size_t, void*) { return static_cast<size_t>(-1); }, nullptr));
     search.buildIndex(
         field, [](const void*, size_t, void*) { return size_t{0}; }, nullptr, 0);
     search.buildIndex(field, path + "/no/such/folder");

@@ -236,6 +236,7 @@ void TRVSEIndexer::runIndexing() {
     if (mCanceled)
         return;
     mIndex = {handle(), call<&engineapi::IndexerInterface::index>(handle(), mIndexer.get())};
+    mIsIndexBroken = false;
     if (!mIndex)
         InkDebug(Log::Engines) << *this << "getResult" << mEngine->errorString();
 }

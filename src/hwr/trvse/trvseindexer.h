@@ -32,6 +32,7 @@ public:
                                     const nivu::String& path) override;
     nivu::List<SearchResult> search(const InkField& field, const nivu::String& query,
                                     ReadCallback read, void* user) override;
+    bool isIndexBroken() const override { return mIsIndexBroken; }
     void setIndexingProgressCallback(ProgressCallback callback, void* user) override;
     void setSearchProgressCallback(ProgressCallback callback, void* user) override;
     void setCanceledCallback(CanceledCallback callback, void* user) override;
@@ -80,6 +81,7 @@ private:
     engineapi::Object mIndexer;
     engineapi::Object mInput;
     engineapi::Object mIndex;  ///< of the last indexing or loading, null when it failed
+    bool mIsIndexBroken = false;
     nivu::List<nivu::TRVResource*> mAttachedResources;
     Analyzer* mAnalyzer = nullptr;  ///< not owned; may be missing
     /// Which of the field's items are no text, by their places in the top-level segment.

@@ -113,7 +113,8 @@ void TRVSEIndexer::loadIndex(ReadCallback read, void* user) {
     Source source = {read, user};
     mAnalyzerIndex = loadAnalyzerIndex(source);
     mIndex = {handle(), kxLoadObject(handle(), Source::readSome, &source)};
-    if (!mIndex)
+    mIsIndexBroken = !mIndex;
+    if (mIsIndexBroken)
         InkDebug(Log::Engines) << *this << "kxLoadObject" << mEngine->errorString();
 }
 
