@@ -90,18 +90,25 @@ void InputMethodPrivate::facadeGone(const InputMethod* facade) {
 }
 
 void InputMethodPrivate::penDown() {
-    penPath.clear();
-    penDownTime = nivu::TimeStamp();
+    {
+        const std::lock_guard lock(penMutex);
+        penPath.clear();
+        penDownTime = nivu::TimeStamp();
+    }
     UpdateRequest request = requestOf(UpdateRequest::PenDown);
     sequencerRequest(&request);
 }
 
 void InputMethodPrivate::penMove(const nivu::Point& point) {
+    const std::lock_guard lock(penMutex);
     penPath.lineTo(point);
 }
 
 void InputMethodPrivate::penAbort() {
-    penPath.clear();
+    {
+        const std::lock_guard lock(penMutex);
+        penPath.clear();
+    }
     UpdateRequest request = requestOf(UpdateRequest::PenAbort);
     sequencerRequest(&request);
 }
@@ -109,12 +116,14 @@ void InputMethodPrivate::penAbort() {
 void InputMethodPrivate::penUp(nivu::SharedPtr<InkItemUserParams> userParams,
                                InkItemUserParamsListener* userParamsListener) {
     UpdateRequest request = requestOf(UpdateRequest::PenUp);
-    if (!penPath.isEmpty()) {
-        InkItem stroke = InkItem::createStroke(penPath, penDownTime, nivu::TimeStamp());
-        if (userParams)
-            stroke.setUserParams(userParams, userParamsListener);
-        request.strokes.append(stroke);
+    {
+        const std::lock_guard lock(penMutex);
+        if (!penPath.isEmpty())
+            request.strokes.append(InkItem::createStroke(penPath, penDownTime, nivu::TimeStamp()));
     }
+    if (userParams)
+        for (InkItem& stroke : request.strokes)
+            stroke.setUserParams(userParams, userParamsListener);
     sequencerRequest(&request);
 }
 

@@ -30,8 +30,9 @@ protected:
 /// and worker thread, and reports to the facade.
 ///
 /// Locks, in the order in which they are taken: the order mutex, then the sequencer's or the
-/// mailbox's or the wait mutex or the state mutex, and after that one the oracle's. None is held
-/// during a callback of the application or while a thread is joined.
+/// mailbox's or the wait mutex or the state mutex, and after that one the oracle's. Under the pen's
+/// no other is taken. None is held during a callback of the application or while a thread is
+/// joined.
 class InputMethodPrivate : public SequencerListener,
                            public EditListener,
                            public InputMethodRecognizerListener {
@@ -268,7 +269,8 @@ private:
 
     InputMethodPrivateListener* listener = nullptr;
 
-    nivu::Path penPath;  ///< the stroke being written
+    std::mutex penMutex;  ///< guards the stroke being written: the two fields below
+    nivu::Path penPath;
     nivu::TimeStamp penDownTime{0};
 };
 

@@ -11,6 +11,7 @@
 #include "im/cursive/cursiveinputmethod.h"
 #include "im/isolated/isolatedinputmethod.h"
 #include "support/inkbuilders.h"
+#include "support/onthreads.h"
 #include "support/scriptedinputmethod.h"
 
 namespace {
@@ -92,6 +93,29 @@ TEST(InputMethodThreads, NoStrokeIsLostWhileSeveralWriteAndWait) {
     EXPECT_TRUE(field.pendingStrokes().isEmpty());
     EXPECT_EQ(field.items().size() + listener.usedStrokes, 3 * count);
     EXPECT_EQ(listener.markers, count);
+}
+
+TEST(InputMethodThreads, PensOnSeveralThreadsMixTheirPointsAndHarmNothing) {
+    ScriptedInputMethod inputMethod;
+    inputMethod.setConfig(kx::InputMethodConfig());
+    support::onThreads([&](int thread) {
+        for (int stroke = 0; stroke < 200; ++stroke) {
+            inputMethod.penDown();
+            for (int i = 0; i < 50; ++i)
+                inputMethod.penMove({static_cast<float>(thread), static_cast<float>(stroke)});
+            inputMethod.penUp();
+        }
+    });
+    inputMethod.waitIdle();
+
+    const nivu::List<InkItem> strokes = inputMethod.field().items();
+    EXPECT_GE(strokes.size(), 200);
+    for (const InkItem& stroke : strokes) {
+        const nivu::Path path = stroke.path();
+        for (const nivu::Point& point : path.points())
+            ASSERT_TRUE(point.x() >= 0 && point.x() < 4 && point.y() >= 0 && point.y() < 200)
+                << point;
+    }
 }
 
 TEST(InputMethodThreads, FieldsPutAtAnyTimeReplaceWhatWasThere) {
