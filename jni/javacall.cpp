@@ -9,6 +9,41 @@ namespace {
 
 constinit thread_local const JavaCall* innermostCallback = nullptr;
 
+/// An object of one of Java's own classes; null when it can't be made.
+template <class... Argument>
+jobject newObject(JNIEnv* env, const char* className, const char* signature,
+                  Argument... arguments) {
+    const jclass type = env->FindClass(className);
+    const jmethodID constructor = type ? env->GetMethodID(type, "<init>", signature) : nullptr;
+    const jobject made = constructor ? env->NewObject(type, constructor, arguments...) : nullptr;
+    return env->ExceptionCheck() ? nullptr : made;
+}
+
+/// What Java prints of an exception: its text, and the lines of code that led to it.
+std::string stackTraceOf(JNIEnv* env, jobject exception) {
+    const kx::utils::LocalRefHelper frame(env, true);
+    JavaChars characters;
+    const auto print = [&] {
+        const jobject text = newObject(env, "java/io/StringWriter", "()V");
+        const jobject writer =
+            text ? newObject(env, "java/io/PrintWriter", "(Ljava/io/Writer;)V", text) : nullptr;
+        if (!writer)
+            return false;
+        const jmethodID printStackTrace = env->GetMethodID(
+            env->GetObjectClass(exception), "printStackTrace", "(Ljava/io/PrintWriter;)V");
+        env->CallVoidMethod(exception, printStackTrace, writer);
+        if (env->ExceptionCheck())
+            return false;
+        const jmethodID toString =
+            env->GetMethodID(env->GetObjectClass(text), "toString", "()Ljava/lang/String;");
+        const jobject trace = env->CallObjectMethod(text, toString);
+        return !env->ExceptionCheck() && characters.take(env, static_cast<jstring>(trace));
+    };
+    const bool isPrinted = print();
+    env->ExceptionClear();
+    return isPrinted ? characters.get() : "an exception";
+}
+
 }  // namespace
 
 void NativeCall::acceptDelete() {
@@ -81,7 +116,7 @@ bool JavaCall::failed() {
     if (caller && !caller->kept)
         caller->kept = env->NewGlobalRef(exception);
     else
-        report("A Java callback has thrown " + describe(exception) + "\n");
+        report("A Java callback has thrown " + stackTraceOf(env, exception) + "\n");
     env->DeleteLocalRef(exception);
     return true;
 }
@@ -105,18 +140,6 @@ jmethodID JavaCall::handleConstructor(const JavaClass& type) {
     if (!type.handleConstructor)
         type.handleConstructor = method(type.get(), "<init>", "(JZ)V");
     return type.handleConstructor;
-}
-
-std::string JavaCall::describe(jobject exception) {
-    const LocalRefHelper frame(env, true);
-    const jmethodID toString =
-        env->GetMethodID(env->GetObjectClass(exception), "toString", "()Ljava/lang/String;");
-    const jobject text = toString ? env->CallObjectMethod(exception, toString) : nullptr;
-    JavaChars characters;
-    const bool described =
-        !env->ExceptionCheck() && text && characters.take(env, static_cast<jstring>(text));
-    env->ExceptionClear();
-    return described ? characters.get() : "an exception";
 }
 
 JavaPeers::Objects JavaPeers::hold(JNIEnv* env, Objects objects) {

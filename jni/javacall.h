@@ -121,8 +121,6 @@ public:
     }
 
 private:
-    std::string describe(jobject exception);
-
     const void* const owner;
     NativeCall* const caller;
     const JavaCall* const outer;

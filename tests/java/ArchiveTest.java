@@ -80,10 +80,7 @@ public class ArchiveTest {
         new Archive(false, new KxString(file)).writeInkField(field);
 
         assertEquals(Arrays.asList(expected, expected),
-                Pen.run("", System.getProperty("java.home") + "/bin/java", "-Xcheck:jni", "-Xmx64m",
-                        "-XX:+UseSerialGC", "-XX:-UsePerfData",
-                        "-Djava.library.path=" + System.getProperty("java.library.path"),
-                        "-cp", System.getProperty("java.class.path"), "ArchiveTest", bytes, file));
+                Pen.runJava("ArchiveTest", bytes, file));
         assertFalse(describe(new Archive(bytesOf(field)).readInkField(null)).contains("stroke"));
     }
 

@@ -271,4 +271,20 @@ public class LifetimeTest {
         Garbage.assertCollected("a listener that the worker has called", heard);
         inputMethod.delete();
     }
+
+    /** A listener that throws on the worker. */
+    public static void main(String[] arguments) {
+        InputMethod inputMethod = Pen.cursive(onUpdate(source -> {
+            throw new IllegalStateException("thrown in update");
+        }));
+        words.get(0).drawAndWait(inputMethod);
+        inputMethod.delete();
+    }
+
+    @Test
+    public void whatAListenerThrowsIsLoggedWithItsLine() {
+        String log = String.join("\n", Pen.runJava("LifetimeTest"));
+        assertTrue(log, log.matches(
+                "(?s).*IllegalStateException: thrown in update\\s+at .*\\(LifetimeTest.java:\\d+\\).*"));
+    }
 }

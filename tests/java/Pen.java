@@ -81,6 +81,18 @@ final class Pen {
         return inputMethod;
     }
 
+    /** The lines that another process prints, which runs this class of the tests. */
+    static List<String> runJava(String mainClass, String... arguments) {
+        List<String> command = new ArrayList<>(Arrays.asList(
+                System.getProperty("java.home") + "/bin/java", "-Xcheck:jni", "-Xmx64m",
+                "-XX:+UseSerialGC", "-XX:-UsePerfData",
+                "-Djava.library.path=" + System.getProperty("java.library.path"),
+                "-Dquenta.build=" + System.getProperty("quenta.build"),
+                "-cp", System.getProperty("java.class.path"), mainClass));
+        command.addAll(Arrays.asList(arguments));
+        return run("", command.toArray(new String[0]));
+    }
+
     /** The lines that a program prints for this input. */
     static List<String> run(String input, String... command) {
         try {
