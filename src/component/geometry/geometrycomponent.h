@@ -159,7 +159,7 @@ public:
     void saveStrokeAsITF(const nivu::String& path) const;
 
     // Settings; see `GeometryParameters`. A change of what is displayed, and of any value or brush,
-    // writes the drawing anew, and is a step of the history.
+    // writes the drawing anew. None is a step of the history.
 
     void enableImplicitDetection(ConstraintNames names);
     void disableImplicitDetection(ConstraintNames names);

@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <fstream>
+#include <iomanip>
 
 #include "component/geometry/geometrytest.h"
 #include "component/geometry/savedstate.h"
@@ -176,6 +177,7 @@ TEST(History, AListenerThatLabelsWhatItIsShownBlocksNoUndo) {
         if (!isConfigured)
             continue;
         drawTriangle(desk);
+        desk.settle();  // the page follows
         EXPECT_EQ(labelAt(desk, onAB), "new");
         EXPECT_EQ(undoAll(desk), 1);
     }
