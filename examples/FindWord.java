@@ -1,4 +1,7 @@
 // Two written lines are indexed, and a word is found in their ink.
+//
+// `Pen`, in tests/java, stands in for a device's pen, and knows the folder of the build. The exit
+// status tells run.sh whether all went as expected: an application needs neither.
 
 import com.quentacore.*;
 import java.io.*;

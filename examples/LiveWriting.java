@@ -1,6 +1,7 @@
 // Somebody writes three words with a pen, and strikes one out.
 //
-// `Pen`, in tests/java, stands in for a device's pen here, and knows the folder of the build.
+// `Pen`, in tests/java, stands in for a device's pen, and knows the folder of the build. The exit
+// status tells run.sh whether all went as expected: an application needs neither.
 
 import com.quentacore.*;
 

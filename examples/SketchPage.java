@@ -1,6 +1,9 @@
 // Somebody sketches a rectangle, a triangle and a circle, and gives one side a length and a name.
 // The drawing is kept as bytes, and comes back on another page. The argument is a folder for two
 // pictures: the page as it was sketched, and as it is afterwards.
+//
+// `Pen`, in tests/java, stands in for a device's pen, and knows the folder of the build. The exit
+// status tells run.sh whether all went as expected: an application needs neither.
 
 import com.quentacore.*;
 import com.quentacore.GeometryComponent.*;

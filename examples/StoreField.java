@@ -1,5 +1,8 @@
 // Somebody writes two words. The field is kept as bytes, comes back in a new input method, and a
 // third word is written into it.
+//
+// `Pen`, in tests/java, stands in for a device's pen, and knows the folder of the build. The exit
+// status tells run.sh whether all went as expected: an application needs neither.
 
 import com.quentacore.*;
 import java.util.*;

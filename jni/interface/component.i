@@ -39,6 +39,7 @@ void disable##KIND(int names);
 
 namespace kx {
 
+/// What is used on one page: it takes the pen's events, in pixels from the frame's top left corner.
 class Component {
 public:
     %afterConstruction(kx::Component, Component, shareWith(original))
@@ -93,7 +94,11 @@ namespace geometry {
 /// Give it a page, a frame, a listener and a GeometryRendererDelegate, and call initialize.
 /// Configure it, and then restore the state of an earlier drawing: the drawing replaces all else on
 /// the page. Then pass the pen's events on. A short, small stroke is a tap, and selects. One that
-/// has a listener or a delegate is never collected: delete it.
+/// has a listener or a delegate is never collected: delete it. Where names are enabled or disabled,
+/// give any of ConstraintName, added up.
+///
+/// These wait for the listener's update, so never call them while you hold a lock that it needs:
+/// delete, setConfig, setPage, clearPage, undo, redo and currentState.
 class GeometryComponent : public kx::Component {
 public:
     %enumeration(geometry::GeometryComponent, GeometryItemType,

@@ -62,7 +62,8 @@ struct ConstraintInfo {
 /// Draws what the library tells it, on a thread of the library. It may only read.
 ///
 /// Override what you draw. A page is drawn between beginModelDrawUpdate and endModelDrawUpdate, and
-/// the stroke under the pen between the two of a temporary draw.
+/// the stroke under the pen between the two of a temporary draw. The page is locked meanwhile: wait
+/// for no other thread, nor for a lock that one holds while it uses the component.
 class IRendererDelegate {
 public:
     %delegate(IRendererDelegate)

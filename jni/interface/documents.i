@@ -78,6 +78,7 @@ public:
     static void flushProxy();
 };
 
+/// One page of a document. On a page that isn't there every operation gives false, 0 or nothing.
 class Page {
 public:
     %keepsOrigin(nivu::Page, Page)
@@ -87,10 +88,13 @@ public:
 
     %sizeAndDates
     bool setBackgroundColor(const nivu::Color &color);
+    /// Keeps only the size.
     bool setBackgroundImage(int width, int height, void *pixels);
+    /// Stores a text in the document. Gives its key, or nothing when that fails.
     nivu::String addObject(const nivu::String &name, const nivu::String &text);
     int strokeCount() const;
 
+    /// True when the save has begun.
     bool save();
     bool saveToTemp();
     bool canUndo() const;

@@ -15,6 +15,7 @@ class ColorComponent {};
 
 namespace nivu {
 
+/// A point; y grows downwards.
 class Point {
 public:
     Point();
@@ -129,6 +130,7 @@ public:
             return new nivu::Color(red.value, green.value, blue.value, alpha.value);
         }
     }
+    /// From 0xRRGGBBAA; on Android the opacity comes first.
     Color(unsigned int packed);
     Color(const Color &other);
 

@@ -27,6 +27,9 @@ namespace kx {
 ///
 /// Set a listener, configure it and ask failed. Then pass the pen's events on: at each update,
 /// field gives the text so far. One that has a listener is never collected: delete it.
+///
+/// These wait for the listener, so never call them while you hold a lock that it needs: delete,
+/// setConfig, waitIdle and waitReco.
 class InputMethod {
 public:
     %enumeration(kx::InputMethod, Error,
@@ -80,6 +83,7 @@ public:
 
     /// Any of Gesture, added up.
     void enableGestures(int gestures);
+    /// Any of Gesture, added up.
     void disableGestures(int gestures);
     %extend { int gestureSet() const { return $self->gestureSet().word(); } }
     /// Of the last gesture.

@@ -49,11 +49,18 @@ public:
         %gestureOver(overwriteGesture)
         %gestureOver(selectionGesture)
         %gestureOver(underlineGesture)
+        // Java is not told of the next six.
+        /// Never called.
         %gestureOver(junctionGesture)
+        /// Never called.
         %gestureOver(perpendicularGesture)
+        /// Never called.
         %gestureOver(angleGesture)
+        /// Never called.
         %gestureOver(parallelGesture)
+        /// Never called.
         %gestureOver(lengthGesture)
+        /// Never called.
         void progress(kx::InputMethod *inputMethod, int done, int total) {
             PlainListener::shared().progress(inputMethod, done, total);
         }

@@ -10,6 +10,8 @@
 
 namespace kx {
 
+/// One item of ink: a pen stroke, or something that stands in its place. Without a time stamp it
+/// gets the present time.
 class InkItem {
 public:
     %enumeration(kx::InkItem, Type,
@@ -20,8 +22,8 @@ public:
     InkItem(const InkItem &other);
     static InkItem createFlowMarker(int number, const nivu::TimeStamp &timeStamp);
     static InkItem createFlowMarker(int number);
-    static InkItem createStringHolder(unsigned int characters, const nivu::TimeStamp &timeStamp);
-    static InkItem createStringHolder(unsigned int characters);
+    static InkItem createStringHolder(unsigned int characterCount, const nivu::TimeStamp &timeStamp);
+    static InkItem createStringHolder(unsigned int characterCount);
     static InkItem createCharBox(const nivu::Rect &box, const nivu::TimeStamp &timeStamp);
     static InkItem createCharBox(const nivu::Rect &box);
     static InkItem createGuideBox(const nivu::Rect &box, const nivu::TimeStamp &timeStamp);

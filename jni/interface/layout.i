@@ -7,6 +7,7 @@
 
 namespace kx {
 
+/// The writing area of a field: guide lines, direction, and the kind of writing.
 class InkLayout {
 public:
     %enumeration(kx::InkLayout, Direction, NoDirection = 0, LtoR = 1, RtoL = 2)
@@ -24,6 +25,7 @@ public:
     void setAscenderShift(float shift);
     void setDescenderShift(float shift);
     void setDefaultDirection(Direction direction);
+    /// Any of Modifier, added up.
     void setModifiers(int modifiers);
 
     int guidelineCount() const;
@@ -39,6 +41,8 @@ public:
     static Direction getDirectionFromLocale(const nivu::String &locale);
 };
 
+/// A name for a part of a field's ink. What is tagged Alien keeps its reading; User is for the
+/// application.
 class InkTag {
 public:
     %enumeration(kx::InkTag, Name,

@@ -6,6 +6,7 @@
 
 namespace kx {
 
+/// The numbers from begin to end, both included.
 class IntegerRange {
 public:
     IntegerRange();
@@ -28,6 +29,7 @@ public:
     %equality(kx::IntegerRange)
 };
 
+/// A place in the ink: at the beginning of an item, at its end, or inside a stroke.
 class InkLocation {
 public:
     InkLocation();

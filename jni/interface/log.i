@@ -10,10 +10,12 @@
 
 namespace nivu {
 
+/// A point in time, in milliseconds since 1970.
 class TimeStamp {
 public:
     %enumeration(nivu::TimeStamp, Type, WallClock = 0, ThreadCpuTime = 1)
 
+    /// The present time. An int is a clock: for a time of your own write 1000L.
     TimeStamp(Type clock = preset);
     TimeStamp(long milliseconds);
     TimeStamp(const TimeStamp &other);
@@ -28,6 +30,7 @@ public:
     %order(nivu::TimeStamp)
 };
 
+/// Tells what the library does: on a desk on the standard error stream, on Android in its log.
 class Log {
 public:
     %enumeration(nivu::Log, Type,
@@ -38,7 +41,9 @@ public:
     Log(Type type);
     Log(const Log &other);
 
+    /// Any of Type, added up.
     static void enable(int types = preset);
+    /// Any of Type, added up.
     static void disable(int types = preset);
     %extend { static int getFilter() { return nivu::Log::getFilter().word(); } }
 

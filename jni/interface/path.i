@@ -7,6 +7,7 @@
 
 namespace nivu {
 
+/// The points of a stroke or shape.
 class Path {
 public:
     Path();

@@ -8,6 +8,7 @@
 
 namespace kx {
 
+/// A selection of the points of one ink item.
 class ItemRange {
 public:
     ItemRange();
@@ -57,6 +58,7 @@ public:
 
 %usualNullText(const nivu::Transform &)
 
+/// A selection of ink: whole items, or some of their points.
 class InkRange {
 public:
     InkRange();

@@ -6,6 +6,7 @@
 
 namespace kx {
 
+/// One place where a searched text was found.
 class SearchResult {
 public:
     SearchResult();

@@ -28,7 +28,9 @@ struct _kxRectangle {
     float x, y, width, height;
 };
 
-/// A piece of an input from one item to another, both included. An item is a point of a stroke.
+/// A piece of an input from one item to another, both included. An item is a point of a stroke, and
+/// a component a stroke. The numbers end at 32,767, so an input of more strokes is not read: its
+/// ink is kept, without readings.
 struct _kxRangeElement {
     int16_t firstUnit, firstComponent, firstItem;
     int16_t lastUnit, lastComponent, lastItem;
