@@ -60,6 +60,11 @@ public:
 %nullText(const nivu::List<nivu::Rect> &rects, "nivu::List< kx::Rect > & reference is null")
 
 /// A piece of ink, such as a word, with its alternative readings.
+///
+/// To choose another reading of a word, copy the field's segments to a new list, and select it in
+/// the copy. Then give that list to InkField.fromWordSegmentList, the result's topLevelSegment to the
+/// field's setTopLevelSegment, and the field to the input method's setField. With the tag Alien on
+/// its ink, a word keeps the reading when somebody writes beside it.
 class Segment {
 public:
     static const float baselineUndefined, baselineSkewUndefined, midlineShiftUndefined;
