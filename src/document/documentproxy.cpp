@@ -1,6 +1,7 @@
 #include "document/documentproxy.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -181,8 +182,7 @@ bool DocumentProxy::Save::end(bool isWritten) {
     if (!source)
         return false;
     const String& path = source->path;
-    const bool isRenamed =
-        isWritten && way == Way::rename && std::rename(path.c_str(), target.c_str()) == 0;
+    const bool isRenamed = isWritten && way == Way::rename && source->renameFile(target);
     const bool isThere = way == Way::rename ? isRenamed : isWritten;
     if (isThere && target != path)
         removeEntryForFilePath(target);
@@ -453,13 +453,28 @@ bool DocumentProxy::wouldSaveWhatTheFileHolds() const {
     if (!mkdtemp(scratch.data()))
         return false;
     const String copy(scratch + "/copy");
-    const _kxString name = argument(copy);
-    call<&DocumentInterface::saveAs>(engine, document.get(), nullptr, &name, ignoreCompletion,
-                                     nullptr);
-    waitForCommands(engine, document.get());
-    const bool isSame = haveSameBytes(copy, path);
+    const bool isSame = saveCopy(copy) && haveSameBytes(copy, path);
     fs::remove_all(scratch, unknown);
     return isSame;
+}
+
+/// Nobody hears of it.
+bool DocumentProxy::saveCopy(const String& target) const {
+    bool isSaved = false;
+    const auto note = [](Reference, _kxDocumentAsyncCommand, bool success, Reference, void* user) {
+        *static_cast<bool*>(user) = success;
+    };
+    const _kxString name = argument(target);
+    call<&DocumentInterface::saveAs>(engine, document.get(), nullptr, &name, note, &isSaved);
+    waitForCommands(engine, document.get());
+    return isSaved;
+}
+
+/// The file holds what the document does. Where it can't get the name, that is another file's.
+bool DocumentProxy::renameFile(const String& target) const {
+    if (std::rename(path.c_str(), target.c_str()) == 0)
+        return true;
+    return errno == EXDEV && saveCopy(target) && unlink(path.c_str()) == 0;
 }
 
 bool DocumentProxy::isHeld() const {

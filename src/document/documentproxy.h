@@ -130,6 +130,8 @@ private:
     static void noteSaveOver(const String& target, const DocumentProxy& source);
     bool isBeingOrWasSavedSince(const Stamp& known) const;
     bool wouldSaveWhatTheFileHolds() const;
+    bool saveCopy(const String& target) const;
+    bool renameFile(const String& target) const;
     bool loadOrCreate();
     _kxReference* acquireDeliveredMetadata();
     bool isHeld() const;

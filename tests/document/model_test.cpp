@@ -63,10 +63,10 @@ private:
         return files[name].bytes && !isSameFile(shown(name), files[name]);
     }
 
-    /// An unchanged document is written as it was.
+    /// An unchanged document is written as it was, a new one like any other.
     File written(const Open& document, bool isChanged) {
-        const int time = ++lastNumber;
-        return {document.content, isChanged ? time : document.file.bytes, time};
+        const int time = ++lastNumber, old = document.file.bytes ? document.file.bytes : newBytes;
+        return {document.content, isChanged ? time : old, time};
     }
 
     /// A new document without pages has no work.
@@ -85,6 +85,7 @@ private:
     void replaceFromOutside(const std::string& name);
 
     static inline const std::string mark = "content ";
+    static constexpr int newBytes = -1;
 
     static bool setContent(Page page, int content) {
         return page.setMetadataValueForKey(Metadata((mark + std::to_string(content)).c_str()),
@@ -176,10 +177,11 @@ void DocumentModel::saveAs(Handle& handle, const std::string& target, bool async
     Open& document = shown(handle.name);
     if (!document.hasUnsavedWork)
         finishSaves();  // until then it may count as changed, and get a new date
+    const bool isChanged = handle.document.isModified();
     ASSERT_EQ(handle.document.saveAs(path(target), asynchronous), !document.isDead);
     if (document.isDead)
         return;
-    files[target] = written(document, document.hasUnsavedWork || !document.file.bytes);
+    files[target] = written(document, isChanged);
     if (target != handle.name) {
         open.erase(target);
         return;
