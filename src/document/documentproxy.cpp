@@ -32,13 +32,23 @@ Object loadFile(Reference engine, const String& path) {
 
 void ignoreCompletion(Reference, _kxDocumentAsyncCommand, bool, Reference, void*) {}
 
-/// None while the folder is away.
-std::optional<uint64_t> deviceOfFolder(const String& path) {
+fs::path folderOf(const String& path) {
     const fs::path folder = fs::path(path.string()).parent_path();
+    return folder.empty() ? "." : folder;
+}
+
+bool isFolderMissing(const String& path) {
+    std::error_code unknown;
+    return !fs::exists(folderOf(path), unknown);
+}
+
+/// Whether the folder is where a card or share of that device was, and is no longer. Where systems
+/// lie over each other, a folder and its files have different devices too, but it isn't empty.
+bool isEmptyMountPoint(const fs::path& folder, uint64_t device) {
     struct stat status;
-    if (stat(folder.empty() ? "." : folder.c_str(), &status) != 0)
-        return std::nullopt;
-    return status.st_dev;
+    std::error_code unknown;
+    return stat(folder.c_str(), &status) == 0 && status.st_dev != device &&
+           fs::is_empty(folder, unknown) && !unknown;
 }
 
 bool haveSameBytes(const String& a, const String& b) {
@@ -374,7 +384,7 @@ bool DocumentProxy::loadOrCreate() {
     }
 
     isNew = true;
-    beganWithoutFolder = !deviceOfFolder(path);
+    beganWithoutFolder = isFolderMissing(path);
     const _kxDocumentInitializer initializer = {nullptr, argument(path), tempDirectory, {0, 0}};
     document =
         Object(engine, kxCreateObjectEx(engine, type::document, &initializer, sizeof initializer));
@@ -417,16 +427,18 @@ DocumentProxy::File DocumentProxy::file() {
     lock.unlock();
     const Stamp found = stampOf(path).value_or(known);
     lock.lock();
-    if (isBeingOrWasSavedSince(known))
+    if (wasSavedSince(known))
         return File::Same;
     bool isSame = found == known || found.isRoundingOf(known);
     if (!isSame) {
         lock.unlock();
         if (found == Stamp())
-            return deviceOfFolder(path) == known.device ? File::Gone : File::Away;
-        isSame = found.size == known.size && wouldSaveWhatTheFileHolds();
+            return isFolderMissing(path) || isEmptyMountPoint(folderOf(path), known.device)
+                       ? File::Away
+                       : File::Gone;
+        isSame = found.size == known.size && isOnlyTouched();
         lock.lock();
-        if (isBeingOrWasSavedSince(known))
+        if (wasSavedSince(known))
             return File::Same;
     }
     if (isSame)
@@ -434,15 +446,16 @@ DocumentProxy::File DocumentProxy::file() {
     return isSame ? File::Same : File::Replaced;
 }
 
-/// With the registry's mutex held.
-bool DocumentProxy::isBeingOrWasSavedSince(const Stamp& known) const {
+/// Or is being saved. With the registry's mutex held.
+bool DocumentProxy::wasSavedSince(const Stamp& known) const {
     return stamp != known || std::ranges::any_of(Registry::instance().saves, [&](const Save* save) {
                return save->source.get() == this && save->isOverOwnFile;
            });
 }
 
-/// Then somebody has only touched the file. Of a changed document nobody knows what it has saved.
-bool DocumentProxy::wouldSaveWhatTheFileHolds() const {
+/// Whether the file holds what the document would save. Of a changed one nobody knows what it
+/// saved.
+bool DocumentProxy::isOnlyTouched() const {
     if (isModified())
         return false;
     std::error_code unknown;
@@ -470,7 +483,8 @@ bool DocumentProxy::saveCopy(const String& target) const {
     return isSaved;
 }
 
-/// The file holds what the document does. Where it can't get the name, that is another file's.
+/// The file has just been saved. A name on another mount it can't get; that is surely another
+/// file's.
 bool DocumentProxy::renameFile(const String& target) const {
     if (std::rename(path.c_str(), target.c_str()) == 0)
         return true;

@@ -115,7 +115,7 @@ private:
     /// no other file.
     struct Stamp {
         int64_t size = 0, seconds = 0, nanoseconds = 0;
-        uint64_t device = 0;  ///< changes when a card is put in again
+        uint64_t device = 0;  ///< not compared: it changes when a card is put in again
 
         bool operator==(const Stamp& other) const;
         /// Memory cards keep even seconds. The rest of a time goes when the system reads it anew.
@@ -128,8 +128,8 @@ private:
     /// None when the file can't be asked.
     static std::optional<Stamp> stampOf(const String& path);
     static void noteSaveOver(const String& target, const DocumentProxy& source);
-    bool isBeingOrWasSavedSince(const Stamp& known) const;
-    bool wouldSaveWhatTheFileHolds() const;
+    bool wasSavedSince(const Stamp& known) const;
+    bool isOnlyTouched() const;
     bool saveCopy(const String& target) const;
     bool renameFile(const String& target) const;
     bool loadOrCreate();

@@ -171,23 +171,23 @@ TEST_F(DocumentRegistry, APageStaysOpenWhileItsFolderIsAway) {
     Document document = withPages("card/a");
     PageProbe probe(document.page(0));
     EXPECT_TRUE(document.save(false));
-    const std::function<void()> losses[] = {
-        [] {},
-        [&] { fs::create_directory_symlink("/proc", folder / "card"); },  // an empty mount point
-    };
+    const fs::path mountPoint = "/dev/shm" / folder.filename();  // on another device
+    fs::create_directory(mountPoint);
     int strokes = 0;
-    for (const auto& lose : losses) {
+    for (const bool isMountPointLeft : {false, true}) {
         fs::rename(folder / "card", folder / "drawer");
-        lose();
+        if (isMountPointLeft)
+            fs::create_directory_symlink(mountPoint, folder / "card");
         Document(path("card/a"));
         Document::flushProxy();
-        EXPECT_GT(probe.write(straightStroke({0, 0}, {1, 1})), 0) << &lose - losses;
+        EXPECT_GT(probe.write(straightStroke({0, 0}, {1, 1})), 0) << isMountPointLeft;
         EXPECT_FALSE(document.save(false));
         fs::remove(folder / "card");
         fs::rename(folder / "drawer", folder / "card");
         EXPECT_TRUE(document.save(false));
         EXPECT_EQ(loaded("card/a").page(0).strokeCount(), ++strokes);
     }
+    EXPECT_TRUE(fs::remove(mountPoint)) << "nothing was written there";
 }
 
 TEST_F(DocumentRegistry, ADocumentThatBeganWhileItsFolderWasAwayNeverOverwritesTheNoteThere) {
@@ -227,7 +227,10 @@ TEST_F(DocumentRegistry, WhatIsOpenedDuringASaveUnderItsPathIsTheCopy) {
     }
 
     DocumentNotes notes;
-    notes.afterEach = [&] { EXPECT_EQ(Document(path("c")).numberOfPages(), 3); };
+    notes.afterEach = [&] {
+        EXPECT_EQ(Document(path("c")).numberOfPages(), 3);
+        EXPECT_EQ(Document(path("./c")).numberOfPages(), 3);
+    };
     source.addListener(&notes);
     EXPECT_TRUE(source.saveAs(path("c"), true));
     finishSaves();
