@@ -18,12 +18,12 @@ namespace {
 constexpr const char* logPrefix = "DocumentPrivate :";
 
 /// Whether two names that don't look like one file may still be one: where case doesn't count, some
-/// systems give each spelling a number of its own. A link is not what it leads to.
+/// systems give each spelling a number of its own. Then only renaming is sure not to lose the file.
+/// A link is not what it leads to.
 bool mayBeOneFile(const String& path, const String& other) {
     struct stat file, otherFile;
     return lstat(path.c_str(), &file) == 0 && S_ISREG(file.st_mode) &&
-           stat(other.c_str(), &otherFile) == 0 && file.st_dev == otherFile.st_dev &&
-           !isSameFile(path, other);
+           stat(other.c_str(), &otherFile) == 0 && file.st_dev == otherFile.st_dev;
 }
 
 }  // namespace
@@ -197,13 +197,14 @@ bool DocumentPrivate::saveToTemp(bool asynchronous) {
 bool DocumentPrivate::move(const String& newPath) {
     // Asked before the date: of a changed document nobody knows whether its file was only touched.
     const bool hasOwnFile = DocumentProxy::getEntry(path)->file() == DocumentProxy::File::Same;
-    const Way way = hasOwnFile && mayBeOneFile(path, newPath) ? Way::rename : Way::write;
+    const bool stays = isSameFile(path, newPath);
+    const Way way = hasOwnFile && !stays && mayBeOneFile(path, newPath) ? Way::rename : Way::write;
     setModificationDate(jf_time_get_wall_time());
     bool moved = saveAs(newPath, false, way);
     waitForCommands(engine, engineDocument().get());
     if (moved && way == Way::rename)
         closeEngineDocument();
-    else if (moved && !isSameFile(path, newPath))
+    else if (moved && !stays)
         moved = hasOwnFile && DocumentProxy::hasFile(newPath) && leaveFile();
     sendMessageStatusPathChanged(moved);
     return moved;

@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <list>
@@ -473,18 +474,22 @@ bool DocumentProxy::isOnlyTouched() const {
 
 /// Nobody hears of it.
 bool DocumentProxy::saveCopy(const String& target) const {
-    bool isSaved = false;
+    using Outcome = SharedPtr<std::atomic<bool>>;
     const auto note = [](Reference, _kxDocumentAsyncCommand, bool success, Reference, void* user) {
-        *static_cast<bool*>(user) = success;
+        const std::unique_ptr<Outcome> outcome(static_cast<Outcome*>(user));
+        **outcome = success;
     };
+    const auto isSaved = std::make_shared<std::atomic<bool>>(false);
+    std::unique_ptr<Outcome> outcome(new Outcome(isSaved));
     const _kxString name = argument(target);
-    call<&DocumentInterface::saveAs>(engine, document.get(), nullptr, &name, note, &isSaved);
+    if (call<&DocumentInterface::saveAs>(engine, document.get(), nullptr, &name, note,
+                                         outcome.get()))
+        outcome.release();
     waitForCommands(engine, document.get());
-    return isSaved;
+    return *isSaved;
 }
 
-/// The file has just been saved. A name on another mount it can't get; that is surely another
-/// file's.
+/// After a save. A name on another mount can't be had by renaming, and is surely another file's.
 bool DocumentProxy::renameFile(const String& target) const {
     if (std::rename(path.c_str(), target.c_str()) == 0)
         return true;
