@@ -8,6 +8,7 @@
 #include <fstream>
 #include <list>
 #include <set>
+#include <sstream>
 #include <unordered_map>
 
 #include "document/listenerlist.h"
@@ -52,10 +53,11 @@ bool isEmptyMountPoint(const fs::path& folder, uint64_t device) {
            fs::is_empty(folder, unknown) && !unknown;
 }
 
-bool haveSameBytes(const String& a, const String& b) {
-    using Bytes = std::istreambuf_iterator<char>;
-    std::ifstream first(a.string(), std::ios::binary), second(b.string(), std::ios::binary);
-    return first && second && std::equal(Bytes(first), {}, Bytes(second), {});
+/// As far as they can be read.
+std::string bytesOf(const String& path) {
+    std::ostringstream bytes;
+    bytes << std::ifstream(path.string(), std::ios::binary).rdbuf();
+    return bytes.str();
 }
 
 }  // namespace
@@ -467,7 +469,7 @@ bool DocumentProxy::isOnlyTouched() const {
     if (!mkdtemp(scratch.data()))
         return false;
     const String copy(scratch + "/copy");
-    const bool isSame = saveCopy(copy) && haveSameBytes(copy, path);
+    const bool isSame = saveCopy(copy) && bytesOf(copy) == bytesOf(path);
     fs::remove_all(scratch, unknown);
     return isSame;
 }
