@@ -199,8 +199,6 @@ bool DocumentProxy::Save::end(bool isWritten) {
     const bool isThere = way == Way::rename ? isRenamed : isWritten;
     if (isThere && target != path)
         removeEntryForFilePath(target);
-    if (isThere)
-        noteSaveOver(target, *source);
     std::optional<Stamp> written;
     if (isWritten && !isRenamed && (way == Way::rename || isSameFile(target, path)))
         written = stampOf(path);
@@ -215,17 +213,6 @@ bool DocumentProxy::Save::end(bool isWritten) {
     lock.unlock();
     source = nullptr;
     return isThere;
-}
-
-/// The entries of the file's other names see that it has changed, however coarse its clock.
-void DocumentProxy::noteSaveOver(const String& target, const DocumentProxy& source) {
-    for (const auto& entry : proxy()) {
-        if (entry.get() == &source || !isSameFile(entry->path, target))
-            continue;
-        const std::lock_guard lock(Registry::instance().mutex);
-        if (entry->stamp != Stamp())
-            entry->stamp.size = -1;
-    }
 }
 
 List<SharedPtr<DocumentProxy>> DocumentProxy::proxy() {

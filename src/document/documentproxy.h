@@ -127,7 +127,6 @@ private:
     static SharedPtr<DocumentProxy> findEntry(const String& path);
     /// None when the file can't be asked.
     static std::optional<Stamp> stampOf(const String& path);
-    static void noteSaveOver(const String& target, const DocumentProxy& source);
     bool wasSavedSince(const Stamp& known) const;
     bool isOnlyTouched() const;
     bool saveCopy(const String& target) const;
