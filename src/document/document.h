@@ -76,7 +76,8 @@ public:
     /// has begun; otherwise it says that the file is written, and the listeners have heard so.
     ///
     /// Another file that has taken the place of the document's own is overwritten only by unsaved
-    /// work; without any, `save` does nothing and gives false.
+    /// work; without any, `save` does nothing and gives false. So it does while the file's card or
+    /// share is away; the pages stay open.
     bool save(bool asynchronous = true);
     bool saveAs(const String& path, bool asynchronous = true);
     bool saveToTemp(bool asynchronous = true);

@@ -1,5 +1,7 @@
 #include "document/documentprivate.h"
 
+#include <sys/stat.h>
+
 #include <optional>
 
 #include "core/log.h"
@@ -14,6 +16,15 @@ using namespace engineapi;
 namespace {
 
 constexpr const char* logPrefix = "DocumentPrivate :";
+
+/// Whether two names that don't look like one file may still be one: where case doesn't count, some
+/// systems give each spelling a number of its own. Then only renaming is sure not to lose the file.
+/// A link is not what it leads to.
+bool mayBeOneFile(const String& path, const String& other) {
+    struct stat file, otherFile;
+    return lstat(path.c_str(), &file) == 0 && S_ISREG(file.st_mode) &&
+           stat(other.c_str(), &otherFile) == 0 && file.st_dev == otherFile.st_dev;
+}
 
 }  // namespace
 
@@ -161,12 +172,16 @@ bool DocumentPrivate::save(bool asynchronous) {
 bool DocumentPrivate::saveAs(const String& newPath, bool asynchronous) {
     if (isModified())
         setModificationDate(jf_time_get_wall_time());
+    return saveAs(newPath, asynchronous, Way::write);
+}
+
+bool DocumentPrivate::saveAs(const String& newPath, bool asynchronous, Way way) {
     const auto start = [&](Reference document, void* user) {
-        const _kxString name = argument(newPath);
+        const _kxString name = argument(way == Way::rename ? path : newPath);
         return call<&DocumentInterface::saveAs>(engine, document, nullptr, &name,
                                                 documentCompletionCallback, user);
     };
-    const bool result = run(start, asynchronous, newPath);
+    const bool result = run(start, asynchronous, newPath, way);
     Log(Log::Setup) << *this << "save as trigger " << newPath << " : " << result;
     return result;
 }
@@ -180,10 +195,17 @@ bool DocumentPrivate::saveToTemp(bool asynchronous) {
 }
 
 bool DocumentPrivate::move(const String& newPath) {
+    // Asked before the date: of a changed document nobody knows whether its file was only touched.
+    const bool hasOwnFile = DocumentProxy::getEntry(path)->file() == DocumentProxy::File::Same;
+    const bool stays = isSameFile(path, newPath);
+    const Way way = hasOwnFile && !stays && mayBeOneFile(path, newPath) ? Way::rename : Way::write;
     setModificationDate(jf_time_get_wall_time());
-    const bool isWritten = saveAs(newPath, false);
+    bool moved = saveAs(newPath, false, way);
     waitForCommands(engine, engineDocument().get());
-    const bool moved = isWritten && (isSameFile(path, newPath) || leaveFile());
+    if (moved && way == Way::rename)
+        closeEngineDocument();
+    else if (moved && !stays)
+        moved = hasOwnFile && DocumentProxy::hasFile(newPath) && leaveFile();
     sendMessageStatusPathChanged(moved);
     return moved;
 }
@@ -209,13 +231,13 @@ bool DocumentPrivate::remove() {
 
 /// Whether the command was accepted or, after a wait, whether it succeeded. The target is that of a
 /// save, but for those to the temporary copy.
-bool DocumentPrivate::run(const Start& start, bool asynchronous, const String& target) {
+bool DocumentPrivate::run(const Start& start, bool asynchronous, const String& target, Way way) {
     const auto entry = DocumentProxy::getEntry(path);
     const Object document(engine, entry->acquireDocument());
     const auto succeeded = std::make_shared<std::atomic<bool>>(false);
     std::unique_ptr<Command> command(new Command{weak_from_this(), succeeded});
     if (!target.isEmpty())
-        command->save.emplace(entry, target);
+        command->save.emplace(entry, target, way);
     const bool isAccepted = start(document.get(), command.get());
     if (isAccepted)
         command.release();
@@ -245,9 +267,9 @@ void DocumentPrivate::documentCompletionCallback(Reference, _kxDocumentAsyncComm
     Log(Log::Setup) << logPrefix << "> documentCompletionCallback()";
     const std::unique_ptr<Command> command(static_cast<Command*>(user));
     if (command) {
-        *command->succeeded = success;
         if (command->save)
-            command->save->end(success);
+            success = command->save->end(success);
+        *command->succeeded = success;
         if (const auto document = command->document.lock())
             document->report(kind, success);
     }

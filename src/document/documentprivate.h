@@ -56,6 +56,7 @@ private:
     struct Command;
     /// Gives the command to the engine document, with the user parameter; true when it is accepted.
     using Start = std::function<bool(_kxReference* document, void* user)>;
+    using Way = DocumentProxy::Save::Way;
 
     static kxCompletionCallback documentCompletionCallback;
 
@@ -63,7 +64,9 @@ private:
     void writeDefaults();
     int countPages(_kxReference* document) const;
     bool insertPage(int index, const std::function<_kxReference*(_kxReference* document)>& append);
-    bool run(const Start& start, bool asynchronous, const String& target = {});
+    bool saveAs(const String& newPath, bool asynchronous, Way way);
+    bool run(const Start& start, bool asynchronous, const String& target = {},
+             Way way = Way::write);
     void report(_kxDocumentAsyncCommand kind, bool success);
     bool leaveFile();
     void closeEngineDocument();

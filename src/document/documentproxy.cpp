@@ -1,10 +1,14 @@
 #include "document/documentproxy.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
+#include <atomic>
 #include <filesystem>
+#include <fstream>
 #include <list>
 #include <set>
+#include <sstream>
 #include <unordered_map>
 
 #include "document/listenerlist.h"
@@ -17,6 +21,8 @@ using namespace engineapi;
 
 namespace {
 
+namespace fs = std::filesystem;
+
 constexpr const char* logPrefix = "DocumentProxy :";
 constexpr size_t keptEntries = 6;
 
@@ -27,6 +33,32 @@ Object loadFile(Reference engine, const String& path) {
 }
 
 void ignoreCompletion(Reference, _kxDocumentAsyncCommand, bool, Reference, void*) {}
+
+fs::path folderOf(const String& path) {
+    const fs::path folder = fs::path(path.string()).parent_path();
+    return folder.empty() ? "." : folder;
+}
+
+bool isFolderMissing(const String& path) {
+    std::error_code unknown;
+    return !fs::exists(folderOf(path), unknown);
+}
+
+/// Whether the folder is where a card or share of that device was, and is no longer. Where systems
+/// lie over each other, a folder and its files have different devices too, but it isn't empty.
+bool isEmptyMountPoint(const fs::path& folder, uint64_t device) {
+    struct stat status;
+    std::error_code unknown;
+    return stat(folder.c_str(), &status) == 0 && status.st_dev != device &&
+           fs::is_empty(folder, unknown) && !unknown;
+}
+
+/// As far as they can be read.
+std::string bytesOf(const String& path) {
+    std::ostringstream bytes;
+    bytes << std::ifstream(path.string(), std::ios::binary).rdbuf();
+    return bytes.str();
+}
 
 }  // namespace
 
@@ -93,6 +125,24 @@ struct DocumentProxy::Registry {
         lock.lock();
     }
 
+    /// Of other documents, under whichever name of the file.
+    void waitForSavesOver(const String& path) {
+        std::unique_lock lock(mutex);
+        std::set<std::string> targets;
+        const auto isOfAnother = [&](const Save& save) { return save.source->path != path; };
+        for (const Save* save : saves)
+            if (isOfAnother(*save))
+                targets.insert(save->target.string());
+        if (targets.empty())
+            return;
+        lock.unlock();
+        std::erase_if(targets, [&](const auto& target) { return !isSameFile(target, path); });
+        lock.lock();
+        waitForSaves(lock, [&](const Save& save) {
+            return isOfAnother(save) && targets.contains(save.target.string());
+        });
+    }
+
     void waitForAllSaves() {
         std::unique_lock lock(mutex);
         waitForSaves(lock, [](const Save&) { return true; });
@@ -106,9 +156,10 @@ struct DocumentProxy::Registry {
 };
 
 DocumentProxy::Use::Use(const String& path) : path(path) {
+    Registry::instance().waitForSavesOver(path);
     const auto entry = findEntry(path);
     if (entry && (entry->isClosed() ||
-                  (entry->file() != File::Same && !(entry->isHeld() && entry->hasUnsavedWork()))))
+                  (entry->isOutdated() && !(entry->isHeld() && entry->hasUnsavedWork()))))
         entry->end();
     hold();
 }
@@ -130,30 +181,38 @@ DocumentProxy::Use::~Use() {
         registry.users.erase(path.string());
 }
 
-DocumentProxy::Save::Save(SharedPtr<DocumentProxy> source, const String& target)
+DocumentProxy::Save::Save(SharedPtr<DocumentProxy> source, const String& target, Way way)
     : source(std::move(source)),
       target(target),
-      isOverOwnFile(isSameFile(target, this->source->path)) {
+      way(way),
+      isOverOwnFile(way == Way::rename || isSameFile(target, this->source->path)) {
     Registry& registry = Registry::instance();
     const std::lock_guard lock(registry.mutex);
     registry.saves.insert(this);
 }
 
-void DocumentProxy::Save::end(bool isWritten) {
+bool DocumentProxy::Save::end(bool isWritten) {
     if (!source)
-        return;
-    if (isWritten && target != source->path)
+        return false;
+    const String& path = source->path;
+    const bool isRenamed = isWritten && way == Way::rename && source->renameFile(target);
+    const bool isThere = way == Way::rename ? isRenamed : isWritten;
+    if (isThere && target != path)
         removeEntryForFilePath(target);
     std::optional<Stamp> written;
-    if (isWritten && isSameFile(target, source->path))
-        written = stampOf(source->path);
+    if (isWritten && !isRenamed && (way == Way::rename || isSameFile(target, path)))
+        written = stampOf(path);
+
     Registry& registry = Registry::instance();
     std::unique_lock lock(registry.mutex);
-    if (written)
+    if (written && *written != Stamp()) {  // a card may be gone again already
         source->stamp = *written;
+        source->beganWithoutFolder = false;
+    }
     registry.saves.erase(this);
     lock.unlock();
     source = nullptr;
+    return isThere;
 }
 
 List<SharedPtr<DocumentProxy>> DocumentProxy::proxy() {
@@ -217,8 +276,15 @@ bool DocumentProxy::hasFile(const String& path) {
 }
 
 bool DocumentProxy::maySave(const String& path) {
+    Registry& registry = Registry::instance();
+    registry.waitForSavesOver(path);
     const auto entry = findEntry(path);
-    return !entry || entry->file() != File::Replaced || entry->hasUnsavedWork();
+    const File file = entry ? entry->file() : File::Same;
+    if (file != File::Replaced)
+        return file != File::Away;  // what is written now would be hidden by what comes back
+    const bool hasUnsavedWork = entry->hasUnsavedWork();
+    const std::lock_guard lock(registry.mutex);
+    return hasUnsavedWork && !entry->beganWithoutFolder;
 }
 
 void DocumentProxy::removeEntryForFilePath(const String& path) {
@@ -238,7 +304,7 @@ void DocumentProxy::flush() {
         opening.isOutdated = true;
     lock.unlock();
     for (const auto& entry : proxy())
-        if (!entry->isHeld() || entry->isClosed() || entry->file() != File::Same)
+        if (!entry->isHeld() || entry->isClosed() || entry->isOutdated())
             entry->end();
 }
 
@@ -308,6 +374,7 @@ bool DocumentProxy::loadOrCreate() {
     }
 
     isNew = true;
+    beganWithoutFolder = isFolderMissing(path);
     const _kxDocumentInitializer initializer = {nullptr, argument(path), tempDirectory, {0, 0}};
     document =
         Object(engine, kxCreateObjectEx(engine, type::document, &initializer, sizeof initializer));
@@ -332,23 +399,90 @@ std::optional<DocumentProxy::Stamp> DocumentProxy::stampOf(const String& path) {
         return errno == ENOENT ? std::optional(Stamp()) : std::nullopt;
     if (status.st_size == 0)
         return Stamp();
-    return Stamp{status.st_ino, status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
+    return Stamp{status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec, status.st_dev};
 }
 
-DocumentProxy::File DocumentProxy::file() const {
+bool DocumentProxy::Stamp::operator==(const Stamp& other) const {
+    return size == other.size && seconds == other.seconds && nanoseconds == other.nanoseconds;
+}
+
+bool DocumentProxy::Stamp::isRoundingOf(const Stamp& exact) const {
+    return size == exact.size && seconds == exact.seconds - exact.seconds % 2 && nanoseconds == 0;
+}
+
+DocumentProxy::File DocumentProxy::file() {
     Registry& registry = Registry::instance();
     std::unique_lock lock(registry.mutex);
     const Stamp known = stamp;
     lock.unlock();
     const Stamp found = stampOf(path).value_or(known);
     lock.lock();
-    const bool isSaved =
-        stamp != known || std::ranges::any_of(registry.saves, [&](const Save* save) {
-            return save->source.get() == this && save->isOverOwnFile;
-        });
-    if (found == known || isSaved)
+    if (wasSavedSince(known))
         return File::Same;
-    return found == Stamp() ? File::Gone : File::Replaced;
+    bool isSame = found == known || found.isRoundingOf(known);
+    if (!isSame) {
+        lock.unlock();
+        if (found == Stamp())
+            return isFolderMissing(path) || isEmptyMountPoint(folderOf(path), known.device)
+                       ? File::Away
+                       : File::Gone;
+        isSame = found.size == known.size && isOnlyTouched();
+        lock.lock();
+        if (wasSavedSince(known))
+            return File::Same;
+    }
+    if (isSame)
+        stamp = found;
+    return isSame ? File::Same : File::Replaced;
+}
+
+/// Or is being saved. With the registry's mutex held.
+bool DocumentProxy::wasSavedSince(const Stamp& known) const {
+    return stamp != known || std::ranges::any_of(Registry::instance().saves, [&](const Save* save) {
+               return save->source.get() == this && save->isOverOwnFile;
+           });
+}
+
+/// Whether the file holds what the document would save. Of a changed one nobody knows what it
+/// saved.
+bool DocumentProxy::isOnlyTouched() const {
+    if (isModified())
+        return false;
+    std::error_code unknown;
+    const String directory = tempDirectoryOf(engine, acquireFileSystem().get());
+    std::string scratch =
+        directory.isEmpty() ? fs::temp_directory_path(unknown).string() : directory.string();
+    scratch += "/quenta-XXXXXX";
+    if (!mkdtemp(scratch.data()))
+        return false;
+    const String copy(scratch + "/copy");
+    const bool isSame = saveCopy(copy) && bytesOf(copy) == bytesOf(path);
+    fs::remove_all(scratch, unknown);
+    return isSame;
+}
+
+/// Nobody hears of it.
+bool DocumentProxy::saveCopy(const String& target) const {
+    using Outcome = SharedPtr<std::atomic<bool>>;
+    const auto note = [](Reference, _kxDocumentAsyncCommand, bool success, Reference, void* user) {
+        const std::unique_ptr<Outcome> outcome(static_cast<Outcome*>(user));
+        **outcome = success;
+    };
+    const auto isSaved = std::make_shared<std::atomic<bool>>(false);
+    std::unique_ptr<Outcome> outcome(new Outcome(isSaved));
+    const _kxString name = argument(target);
+    if (call<&DocumentInterface::saveAs>(engine, document.get(), nullptr, &name, note,
+                                         outcome.get()))
+        outcome.release();
+    waitForCommands(engine, document.get());
+    return *isSaved;
+}
+
+/// After a save. A name on another mount can't be had by renaming, and is surely another file's.
+bool DocumentProxy::renameFile(const String& target) const {
+    if (std::rename(path.c_str(), target.c_str()) == 0)
+        return true;
+    return errno == EXDEV && saveCopy(target) && unlink(path.c_str()) == 0;
 }
 
 bool DocumentProxy::isHeld() const {
@@ -368,8 +502,17 @@ bool DocumentProxy::hasUnsavedWork() const {
     std::unique_lock lock(registry.mutex);
     const bool hasFile = stamp != Stamp();
     lock.unlock();
-    return call<&DocumentInterface::isModified>(engine, document.get()) == 1 &&
+    return isModified() &&
            (hasFile || call<&DocumentInterface::pageCount>(engine, document.get()) > 0);
+}
+
+bool DocumentProxy::isModified() const {
+    return call<&DocumentInterface::isModified>(engine, document.get()) == 1;
+}
+
+bool DocumentProxy::isOutdated() {
+    const File now = file();
+    return now == File::Replaced || now == File::Gone;
 }
 
 /// Unless it has ended already.
@@ -395,8 +538,13 @@ void waitForCommands(Reference engine, Reference document) {
 }
 
 bool isSameFile(const String& a, const String& b) {
-    std::error_code unknown;
-    return a == b || std::filesystem::equivalent(a.string(), b.string(), unknown);
+    const auto placeOf = [](const String& path) {
+        std::error_code unknown;
+        return fs::weakly_canonical(fs::absolute(path.string(), unknown), unknown);
+    };
+    std::error_code areMissing;
+    return a == b || fs::equivalent(a.string(), b.string(), areMissing) ||
+           (areMissing && placeOf(a) == placeOf(b));
 }
 
 Object acquireFileSystem() {

@@ -14,11 +14,12 @@ class DocumentModel : public DocumentTest {
 protected:
     struct File {
         int content = 0;
-        int number = 0;  ///< of the file that has the name now; 0 when there is none
+        int bytes = 0;  ///< a number for all files that hold the same; 0 when there is none
+        int time = 0;   ///< of change, which no other file has
     };
     struct Open {
         int content;
-        int file;  ///< that it was loaded from or last saved to
+        File file;  ///< that it was loaded from or last saved to
         int number;
         bool hasUnsavedWork = false, isDead = false;
     };
@@ -47,15 +48,30 @@ private:
     /// What the handles of a name show, which load the file where nothing is open.
     Open& shown(const std::string& name) {
         const File& file = files[name];
-        return open.try_emplace(name, Open{file.content, file.number, ++lastNumber}).first->second;
+        return open.try_emplace(name, Open{file.content, file, ++lastNumber}).first->second;
+    }
+
+    /// Only an unchanged document can tell a file whose time was touched from another, and then
+    /// knows the new time.
+    static bool isSameFile(Open& document, const File& file) {
+        const bool isTouched = document.file.bytes == file.bytes && !document.hasUnsavedWork;
+        if (isTouched)
+            document.file.time = file.time;
+        return document.file.time == file.time;
     }
     bool isReplaced(const std::string& name) {
-        return files[name].number && files[name].number != shown(name).file;
+        return files[name].bytes && !isSameFile(shown(name), files[name]);
+    }
+
+    /// An unchanged document is written as it was, a new one like any other.
+    File written(const Open& document, bool isChanged) {
+        const int time = ++lastNumber, old = document.file.bytes ? document.file.bytes : newBytes;
+        return {document.content, isChanged ? time : old, time};
     }
 
     /// A new document without pages has no work.
     static void noteChange(Open& document, bool isChanged) {
-        document.hasUnsavedWork = isChanged && (document.file || document.content);
+        document.hasUnsavedWork = isChanged && (document.file.bytes || document.content);
     }
 
     void openHandle(const std::string& name);
@@ -69,6 +85,7 @@ private:
     void replaceFromOutside(const std::string& name);
 
     static inline const std::string mark = "content ";
+    static constexpr int newBytes = -1;
 
     static bool setContent(Page page, int content) {
         return page.setMetadataValueForKey(Metadata((mark + std::to_string(content)).c_str()),
@@ -107,9 +124,9 @@ void DocumentModel::openHandle(const std::string& name) {
     handles.push_back({name, Document(path(name))});
     const Document& document = handles.back().document;
     const int content = contentOf(document);
+    const bool isSame = isSameFile(shown(name), files[name]);
     const Open before = shown(name);
-    const bool isSameFile = before.file == files[name].number;
-    if (before.isDead || !(isSameFile || (wasHeld && before.hasUnsavedWork)))
+    if (before.isDead || !(isSame || (wasHeld && before.hasUnsavedWork)))
         open.erase(name);
     else if (!wasHeld && content != before.content)
         open.erase(name);  // it had to make room
@@ -152,8 +169,7 @@ void DocumentModel::save(const std::string& name, const std::function<bool()>& g
     ASSERT_EQ(give(), isExpected);
     if (!isExpected)
         return;
-    files[name] = {document.content, ++lastNumber};
-    document.file = lastNumber;
+    files[name] = document.file = written(document, true);
     document.hasUnsavedWork = false;
 }
 
@@ -161,30 +177,31 @@ void DocumentModel::saveAs(Handle& handle, const std::string& target, bool async
     Open& document = shown(handle.name);
     if (!document.hasUnsavedWork)
         finishSaves();  // until then it may count as changed, and get a new date
+    const bool isChanged = handle.document.isModified();
     ASSERT_EQ(handle.document.saveAs(path(target), asynchronous), !document.isDead);
     if (document.isDead)
         return;
-    files[target] = {document.content, ++lastNumber};
+    files[target] = written(document, isChanged);
     if (target != handle.name) {
         open.erase(target);
         return;
     }
-    document.file = lastNumber;
+    document.file = files[target];
     document.hasUnsavedWork = false;
 }
 
 void DocumentModel::move(Handle& handle, const std::string& target) {
     const bool isDead = shown(handle.name).isDead, stays = target == handle.name;
     const bool isExpected =
-        !isDead && (stays || (files[handle.name].number && !isReplaced(handle.name)));
+        !isDead && (stays || (files[handle.name].bytes && !isReplaced(handle.name)));
     ASSERT_EQ(handle.document.move(path(target)), isExpected);
     if (isDead)
         return;
     Open& document = shown(handle.name);
-    files[target] = {document.content, ++lastNumber};
+    files[target] = written(document, true);
     noteChange(document, !stays);
     if (stays)
-        document.file = lastNumber;
+        document.file = files[target];
     else
         open.erase(target);
     if (isExpected && !stays) {
@@ -194,7 +211,7 @@ void DocumentModel::move(Handle& handle, const std::string& target) {
 }
 
 void DocumentModel::remove(Handle& handle) {
-    ASSERT_EQ(handle.document.remove(), files[handle.name].number != 0);
+    ASSERT_EQ(handle.document.remove(), files[handle.name].bytes != 0);
     shown(handle.name).isDead = true;
     files[handle.name] = {};
 }
@@ -202,8 +219,9 @@ void DocumentModel::remove(Handle& handle) {
 void DocumentModel::flush() {
     Document::flushProxy();
     std::erase_if(open, [&](const auto& each) {
-        const auto& [name, document] = each;
-        return !isHeld(name) || document.isDead || document.file != files[name].number;
+        const std::string& name = each.first;
+        Open& document = open.at(name);
+        return !isHeld(name) || document.isDead || !isSameFile(document, files[name]);
     });
 }
 
@@ -213,10 +231,13 @@ void DocumentModel::replaceFromOutside(const std::string& name) {
     if (random(3) == 0) {
         fs::remove(folder / name);
         files[name] = {};
-    } else if (files[source].number) {
+    } else if (files[source].bytes) {
         fs::copy_file(folder / source, folder / "temp/new");
+        files[name] = files[source];
+        files[name].time = ++lastNumber;
+        fs::last_write_time(folder / "temp/new", fs::file_time_type::clock::now() +
+                                                     std::chrono::milliseconds(lastNumber));
         fs::rename(folder / "temp/new", folder / name);
-        files[name] = {files[source].content, ++lastNumber};
     }
 }
 
@@ -266,7 +287,7 @@ void DocumentModel::step() {
 void DocumentModel::checkFiles() {
     finishSaves();
     for (const auto& [name, file] : files) {
-        EXPECT_EQ(fs::exists(folder / name), file.number != 0) << name;
+        EXPECT_EQ(fs::exists(folder / name), file.bytes != 0) << name;
         EXPECT_EQ(contentIn(bytesOf(name)), file.content) << name;
     }
 }

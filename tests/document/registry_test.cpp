@@ -131,6 +131,90 @@ TEST_F(DocumentRegistry, ASavedPageAndCopiesOfItsDocumentLeaveNothingUnsaved) {
     EXPECT_EQ(Document(path("a")).numberOfPages(), 2);
 }
 
+TEST_F(DocumentRegistry, AFileWithAnotherInodeOrTimeButTheSameBytesStaysOpen) {
+    using Time = fs::file_time_type;
+    using TwoSeconds = std::chrono::duration<Time::rep, std::ratio<2>>;
+    const struct {
+        Time (*timeAfter)(Time saved);
+        bool hasUnsavedWork;
+    } cases[] = {
+        {[](Time saved) { return saved; }, true},
+        {[](Time saved) { return Time(std::chrono::floor<TwoSeconds>(saved)); }, true},
+        {[](Time saved) { return saved + std::chrono::hours(1); }, false},
+    };
+    for (const auto& c : cases) {
+        Document document = withPages("a");
+        PageProbe probe(document.page(0));
+        const auto write = [&] { return probe.write(straightStroke({0, 0}, {1, 1})) > 0; };
+        const auto replace = [&] {
+            const Time saved = fs::last_write_time(folder / "a");
+            fs::copy_file(folder / "a", folder / "temp/new");
+            fs::last_write_time(folder / "temp/new", c.timeAfter(saved));
+            fs::rename(folder / "temp/new", folder / "a");
+        };
+        EXPECT_TRUE(document.save(false));
+        EXPECT_TRUE(!c.hasUnsavedWork || write());
+        replace();
+        Document(path("a"));  // as a list of notes makes one
+        Document::flushProxy();
+        EXPECT_TRUE(write()) << &c - cases;
+        EXPECT_TRUE(document.save(false));
+        replace();
+        EXPECT_TRUE(document.move(path("b")));
+        EXPECT_EQ(filesIn(), Texts{"b"});
+        EXPECT_EQ(loaded("b").page(0).strokeCount(), 1 + c.hasUnsavedWork);
+    }
+}
+
+TEST_F(DocumentRegistry, APageStaysOpenWhileItsFolderIsAway) {
+    fs::create_directory(folder / "card");
+    Document document = withPages("card/a");
+    PageProbe probe(document.page(0));
+    EXPECT_TRUE(document.save(false));
+    const fs::path mountPoint = "/dev/shm" / folder.filename();  // on another device
+    fs::create_directory(mountPoint);
+    int strokes = 0;
+    for (const bool isMountPointLeft : {false, true}) {
+        fs::rename(folder / "card", folder / "drawer");
+        if (isMountPointLeft)
+            fs::create_directory_symlink(mountPoint, folder / "card");
+        Document(path("card/a"));
+        Document::flushProxy();
+        EXPECT_GT(probe.write(straightStroke({0, 0}, {1, 1})), 0) << isMountPointLeft;
+        EXPECT_FALSE(document.save(false));
+        fs::remove(folder / "card");
+        fs::rename(folder / "drawer", folder / "card");
+        EXPECT_TRUE(document.save(false));
+        EXPECT_EQ(loaded("card/a").page(0).strokeCount(), ++strokes);
+    }
+    EXPECT_TRUE(fs::remove(mountPoint)) << "nothing was written there";
+}
+
+TEST_F(DocumentRegistry, ADocumentThatBeganWhileItsFolderWasAwayNeverOverwritesTheNoteThere) {
+    fs::create_directory(folder / "card");
+    putFile("card/a", 3);
+    fs::rename(folder / "card", folder / "drawer");
+    Document document = withPages("card/a"), other = withPages("card/b");
+    fs::rename(folder / "drawer", folder / "card");
+    EXPECT_FALSE(document.save(false));
+    EXPECT_EQ(pagesIn("card/a"), 3);
+    EXPECT_TRUE(document.saveAs(path("card/c"), false) && other.save(false));
+}
+
+TEST_F(DocumentRegistry, WhatIsOpenedDuringASaveUnderAnotherNameHasTheNewInk) {
+    fs::create_symlink("a", folder / "link");
+    int pages = 0;
+    for (int round = 0; round < 20; ++round) {
+        const std::string other = round % 2 ? "link" : "./a";
+        const Document before(path(other));
+        Document saved(path("a"));
+        EXPECT_TRUE(saved.addPage() && saved.save(true));
+        Document opened = round % 3 ? Document(path(other)) : before;
+        opened.save(false);
+        EXPECT_EQ(pagesIn("a"), ++pages) << round;
+    }
+}
+
 TEST_F(DocumentRegistry, WhatIsOpenedDuringASaveUnderItsPathIsTheCopy) {
     Document source = withPages("a", 3), old = withPages("b");
     for (int round = 0; round < 20; ++round) {
@@ -143,7 +227,10 @@ TEST_F(DocumentRegistry, WhatIsOpenedDuringASaveUnderItsPathIsTheCopy) {
     }
 
     DocumentNotes notes;
-    notes.afterEach = [&] { EXPECT_EQ(Document(path("c")).numberOfPages(), 3); };
+    notes.afterEach = [&] {
+        EXPECT_EQ(Document(path("c")).numberOfPages(), 3);
+        EXPECT_EQ(Document(path("./c")).numberOfPages(), 3);
+    };
     source.addListener(&notes);
     EXPECT_TRUE(source.saveAs(path("c"), true));
     finishSaves();

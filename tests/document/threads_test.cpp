@@ -103,6 +103,11 @@ TEST_F(DocumentThreads, ANewHandleShowsTheWholeNoteWhateverOthersDoWithItsFile) 
             page.save();
             document.save(true);
         },
+        [&] {
+            Document document(path("./a"));
+            EXPECT_EQ(document.numberOfPages(), pages);
+            document.save(true);
+        },
     };
     std::atomic<bool> isDone = false;
     std::vector<std::jthread> threads;
