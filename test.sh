@@ -44,9 +44,11 @@ arm() {
 }
 
 android_compiler() {
-    install_missing python3 clang-16 libc++-16-dev libc++abi-16-dev
+    local version=16  # the newest of Debian 12
+    [ "$(. /etc/os-release && echo "${VERSION_ID:-}")" = 12 ] || version=19
+    install_missing python3 clang-$version libc++-$version-dev libc++abi-$version-dev
     echo "== clang and libc++"
-    tools/check_with_clang.py build clang++-16
+    tools/check_with_clang.py build clang++-$version
 }
 
 case "${1:-}" in

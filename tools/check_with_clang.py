@@ -1,5 +1,7 @@
 #!/usr/bin/env python3
-"""Checks that the library's sources compile with clang and libc++, as on Android, without a warning.
+"""Checks that the library's sources compile with clang and libc++, as on Android.
+
+A warning is an error where it is one in the build.
 
 Usage: check_with_clang.py <build folder> <compiler>
 """
@@ -33,7 +35,7 @@ def main(build, compiler):
                if re.search(" -o (src|jni)/", entry["command"]) and "cmake_pch" not in entry["file"]]
     with concurrent.futures.ThreadPoolExecutor(os.cpu_count()) as pool:
         results = list(pool.map(lambda entry: check(entry, compiler), sources))
-    print(f"{sum(results)} of {len(results)} sources compile without a warning")
+    print(f"{sum(results)} of {len(results)} sources compile")
     return 0 if results and all(results) else 1
 
 
