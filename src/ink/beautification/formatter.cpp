@@ -227,6 +227,7 @@ InkField Formatter::fontifyCalculationField(const InkField& field,
     }
     result = result.taggedWith(InkTag(InkTag::Frozen, result.topLevelSegment().inkRange()));
     result.setInkLayout(field.inkLayout());
+    result.setPendingStrokes(field.pendingStrokes());
     return result;
 }
 
