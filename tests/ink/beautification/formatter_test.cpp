@@ -316,17 +316,19 @@ TEST(Formatter, WhatIsTypesetStaysAroundWhatIsNew) {
     }
 }
 
-TEST(Formatter, CalculationsKeepTheTagsOfTheirSymbols) {
+TEST(Formatter, CalculationsKeepTheirTagsAndWaitingStrokes) {
     Calculation c;
     InkField field = InkField::fromSegment(
         c.node(Candidate::HorizontalPair,
                {c.terminal("x"), Segment::fromLabel("", Candidate::Terminal), c.terminal("y")}));
     field.setTag(InkTag(InkTag::Active, field.segments(Candidate::Terminal).last().inkRange()));
+    field.setPendingStrokes({support::straightStroke(3, 90000)});
     const InkField typeset = Formatter::fontifyCalculationField(field, glyphs(3), wideFrame);
     EXPECT_EQ(typeset.tagRange(InkTag::Active),
               typeset.segments(Candidate::Terminal).last().inkRange());
     EXPECT_TRUE(typeset.tagRange(InkTag::Error).isEmpty());
     EXPECT_EQ(typeset.tagRange(InkTag::Frozen), typeset.topLevelSegment().inkRange());
+    EXPECT_EQ(typeset.pendingStrokes(), field.pendingStrokes());
 }
 
 TEST(Formatter, TypesetsTheCharactersOfARange) {
