@@ -28,8 +28,8 @@ public:
     /// matters.
     ///
     /// The answer may be put back by setField, also in the listener's update: strokes that still
-    /// wait are handed on. Do so when its text has changed, since each setField brings an update,
-    /// and typeset it only when nothing waits any more: what is half written would be typeset.
+    /// wait are handed on. Do so only when its text has changed, since each setField brings an
+    /// update. Typeset it once all ink is tagged Frozen: until then a symbol may be half written.
     InkField solve(const InkField &field, RoundingMode rounding, bool *usesAngleUnit, int precision,
                    const nivu::Char &decimalSeparator, AngleUnit angleUnit) const;
 };
