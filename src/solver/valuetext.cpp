@@ -69,13 +69,16 @@ struct Scientific {
     int exponent;
 };
 
-/// Whether a form with so many decimals is all of the value. An inexact one, such as 7.9×10⁻²⁴, may
-/// be off by a thousandth of the last place.
+/// Whether digits are all of the value. An inexact one, such as 7.9×10⁻²⁴, may be off by a share.
+bool isAllOf(const Value& value, const std::string& digits, double share) {
+    const double x = value.toDouble();
+    return std::abs((parsed(digits) - x) / x) <= (value.isInexact() ? share : DBL_EPSILON);
+}
+
+/// That share is a thousandth of the last place, as far as noise allows.
 bool equals(const Scientific& form, const Value& value, int decimals) {
-    const double noise =
-        value.isInexact() ? std::clamp(lastPlace(decimals + 3), noiseOfFewSteps, noiseOfMantissas)
-                          : DBL_EPSILON;
-    return std::abs((parsed(form.text()) - value.toDouble()) / value.toDouble()) <= noise;
+    return isAllOf(value, form.text(),
+                   std::clamp(lastPlace(decimals + 3), noiseOfFewSteps, noiseOfMantissas));
 }
 
 bool hasSeparator(const std::string& digits) {
@@ -154,7 +157,8 @@ std::string fixedForm(const Value& value, int precision, bool decimal, WriteMode
     const int decimals = significantDecimals(x, precision);
     std::string digits = fixed(x, decimals);
     const double shown = parsed(digits);
-    if (std::abs((shown - x) / x) <= noiseOfWriting) {
+    const double thousandth = lastPlace(decimals + 3) / std::abs(x);
+    if (isAllOf(value, digits, std::clamp(thousandth, noiseOfInexactValues, noiseOfWriting))) {
         if (value.rounded)
             return digits;
         dropTrailingZeros(digits);
