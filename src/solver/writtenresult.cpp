@@ -109,8 +109,8 @@ bool isRoundingOf(const Value& exact, const Node& written) {
 
 bool looksTheSame(const Value& a, const Value& b) {
     const Value& larger = std::abs(a.toDouble()) > std::abs(b.toDouble()) ? a : b;
-    return std::abs(a.toDouble() - b.toDouble()) <
-           unitOf(larger.lastPlaceShown(Parser::precisionValue)) / 2;
+    const double unit = unitOf(larger.lastPlaceShown(Parser::precisionValue));
+    return std::abs(a.toDouble() - b.toDouble()) < (0.5 - noiseOfWriting) * unit;
 }
 
 }  // namespace kx::solver
