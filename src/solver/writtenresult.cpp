@@ -67,6 +67,7 @@ struct Excess {
     }
 
     bool isNoise() const { return std::abs(units) <= noise; }
+    bool isHalf() const { return std::abs(std::abs(units) - 0.5) <= noise; }
     bool isOfRounding() const { return units >= -0.5 - noise && units < 0.5 - noise; }
     bool isOfCutting() const { return units >= 0 && units < 1 - noise; }
 
@@ -96,6 +97,9 @@ bool isRoundingOf(const Value& exact, const Node& written) {
             return false;
     }
     if (std::abs(shownFor(exact) - number) < unitOf(std::min(place, shownPlace)) / 2)
+        return true;
+    // Some round 188.605 up, some to the even digit, and some cut it.
+    if (place >= shownPlace && Excess(exact, written, shownPlace).isHalf())
         return true;
 
     // A value without any of the decimals that are shown may be written with fewer digits: 0.01 for
