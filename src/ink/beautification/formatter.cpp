@@ -35,7 +35,7 @@ bool isDefined(float metric) {
 struct PlacedSymbol {
     enum Kind { Digit, Sign, Stretched };
 
-    /// Of its size when it is typeset already; 0 if it has none.
+    /// At which the layout would give it its height.
     float unit() const { return box.getHeight() / laidOut.getHeight(); }
 
     nivu::Rect box, laidOut;
