@@ -7,6 +7,7 @@
 #include "core/logname.h"
 #include "im/edit/editoracle.h"
 #include "im/inputmethodthread.h"
+#include "im/pendingitems.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
 
@@ -160,7 +161,10 @@ void InputMethodPrivate::setField(const InkField& field) {
 
 InkField InputMethodPrivate::field() const {
     std::lock_guard<std::mutex> order(orderMutex);
-    return fieldState().field;
+    const InkField now = fieldState().field;
+    if (InputMethodThread::isWorkerOf(this))
+        seenInCallback = now;
+    return now;
 }
 
 void InputMethodPrivate::edit(const std::function<InkField(const InkField&)>& change,
@@ -525,6 +529,8 @@ void InputMethodPrivate::deleteComponents() {
 
 bool InputMethodPrivate::sequencerRequest(UpdateRequest* request) {
     std::unique_lock<std::mutex> order(orderMutex);
+    if (request->type == UpdateRequest::FieldPut)
+        request->field = withUnseenStrokes(request->field);
     if (sequencer)
         return processAndUnlock(request, std::move(order));
     // Under the mutex, so that a configuration that ends just now clears it again.
@@ -541,6 +547,8 @@ bool InputMethodPrivate::processAndUnlock(UpdateRequest* request,
                                           std::unique_lock<std::mutex> order) {
     const bool accepted = sequencer->processRequest(request);
     const News told = std::exchange(news, News());
+    if (told.update || request->type == UpdateRequest::RecoDone)
+        seenInCallback.reset();
     order.unlock();
     if (told.update) {
         inputMethod->notifyUpdate();
@@ -593,6 +601,20 @@ bool InputMethodPrivate::accepts(const InkField& field) {
         return true;
     InkDebug(nivu::Log::InputMethods) << *this << "Error on setField " << errorMessage();
     return false;
+}
+
+InkField InputMethodPrivate::withUnseenStrokes(const InkField& field) const {
+    if (!seenInCallback || !InputMethodThread::isWorkerOf(this))
+        return field;
+    const nivu::List<InkItem> arrived =
+        itemsWithout(fieldState().field.pendingStrokes(), seenInCallback->pendingStrokes());
+    if (arrived.isEmpty())
+        return field;
+    nivu::List<InkItem> pending = field.pendingStrokes();
+    pending.extend(itemsWithout(arrived, pending));
+    InkField result = field;
+    result.setPendingStrokes(pending);
+    return result;
 }
 
 bool InputMethodPrivate::replace(const InkField& before, const InkField& after) {

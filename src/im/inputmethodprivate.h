@@ -238,6 +238,9 @@ private:
                        const Argument&... argument);
     /// Whether the application may put the field.
     bool accepts(const InkField& field);
+    /// With the strokes that came since the application read the field in this same callback: it
+    /// can't know them, and putting its answer back must not lose them. Under the order mutex.
+    InkField withUnseenStrokes(const InkField& field) const;
     /// False when the field is not the first one any more.
     bool replace(const InkField& before, const InkField& after);
     bool isConfigured() const;
@@ -254,6 +257,8 @@ private:
     mutable std::mutex orderMutex;
     bool taggingScheduled = false;  ///< under the order mutex
     News news;                      ///< of the request under way; under the order mutex
+    /// The field as the callback under way last read it; under the order mutex.
+    mutable std::optional<InkField> seenInCallback;
 
     /// Guards the three fields below, and where configuration and oracle are replaced.
     mutable std::mutex stateMutex;

@@ -16,18 +16,14 @@
 
 #include "solver/nodeinverse.h"
 #include "solver/nodes.h"
+#include "solver/noise.h"
 #include "solver/parser.h"
 #include "solver/valuefunctions.h"
+#include "solver/writtenresult.h"
 
 namespace kx::solver {
 
 namespace {
-
-// Up to these shares of the larger value, a difference is noise: of an inverse rule, of digits that
-// were written down from a result, and of computing.
-constexpr double noiseOfSolving = 1e-9;
-constexpr double noiseOfWriting = 1e-12;
-constexpr double noiseOfComputing = 1e-14;
 
 /// Empty when an operand is unsolved or was found impossible.
 using Result = std::optional<Value>;
@@ -217,24 +213,6 @@ bool meets(const Node& node, const Value& required) {
            !(isExactInteger(node.toDouble()) && isExactInteger(required.toDouble()));
 }
 
-/// Whether a written value is the exact one rounded. If neither has any of the decimals that are
-/// shown, their mantissas tell: 8×10⁻²⁵ is 8.2×10⁻²⁵ rounded, 8×10⁻²⁴ and 0 are not.
-bool isRoundingOf(const Value& exact, const Value& written) {
-    const double lastDecimal = std::pow(10.0, -usablePrecision(Parser::precisionValue));
-    if (std::max(std::abs(written.toDouble()), std::abs(exact.toDouble())) >= lastDecimal)
-        return true;
-    for (int decimals = 0; decimals <= usablePrecision(Parser::precisionValue); ++decimals) {
-        Value shorter = written;
-        Value rounded = exact;
-        shorter.round(decimals);
-        rounded.round(decimals);
-        const bool hasMoreDigits = shorter.rounded && decimals < Parser::precisionValue;
-        if (!hasMoreDigits && shorter.toDouble() == rounded.toDouble())
-            return true;
-    }
-    return false;
-}
-
 /// Puts "node ± term" in the place of the node.
 void extend(Node& node, Node::Type sign, NodePtr term, bool inFence) {
     Node* top = &Node::takeFatherOf(node, std::make_unique<NodeAdditionSubtraction>(sign));
@@ -242,6 +220,25 @@ void extend(Node& node, Node::Type sign, NodePtr term, bool inFence) {
     if (inFence)
         top = &Node::takeFatherOf(*top, std::make_unique<NodeFence>());
     top->solveExpression();
+}
+
+/// Shows by how much the node misses the required value, and answers whether it does.
+bool addDifference(Node& node, const Value& required) {
+    Value difference = differenceTo(required, node);
+    if (!difference.isSolved()) {
+        node.error = difference.error;  // too far off to say by how much
+        return false;
+    }
+    if (difference.numerator == 0)
+        return false;
+    const Node::Type sign = difference.toDouble() < 0 ? Node::Minus : Node::Plus;
+    difference.abs();
+    auto term = std::make_unique<NodeNumber>(difference);
+    term->correction = true;
+    const bool standsAlone =
+        node.father->isRelation() || node.father->isFence() || node.father->isAbsoluteValue();
+    extend(node, sign, std::move(term), !standsAlone);
+    return true;
 }
 
 /// What no value of an unknown can make right, and no requirement may overwrite.
@@ -262,10 +259,33 @@ bool roundSolutions(Node& node) {
     return found;
 }
 
+/// Whether a side may stay beside one that is taken as exact.
+bool isRightBeside(const Node& exact, const Node& side) {
+    if (Parser::isRounded && isWrittenResult(side))
+        return isRoundingOf(exact, side);
+    if (Parser::isRounded && isWrittenResult(exact))
+        return isRoundingOf(side, exact);
+    return meets(side, exact) || (Parser::isRounded && looksTheSame(side, exact));
+}
+
+/// The side that the others are judged by: the reference or, if that is only its rounded result,
+/// the first calculation. So 0.334 is wrong in 0.33=1÷3=0.334.
+const Node& exactSide(const NodeEquality& equality, const Node& reference) {
+    if (!Parser::isRounded || !isWrittenResult(reference))
+        return reference;
+    const auto calculation = std::ranges::find_if(equality.children, [](const NodePtr& side) {
+        return side->isSolved() && !isWrittenResult(*side);
+    });
+    return calculation != equality.children.end() && isRoundingOf(**calculation, reference)
+               ? **calculation
+               : reference;
+}
+
 /// Makes one side of an equality come to the value of another, or fail.
-void equate(NodeEquality& equality, int side, const Value& reference) {
+void equate(NodeEquality& equality, int side, const Value& reference, const Node& exact) {
     if (equality.child(side).isSolved()) {
-        equality.child(side).correctValue(reference);
+        if (!isRightBeside(exact, equality.child(side)))
+            addDifference(equality.child(side), reference);
     } else if (!holds(equality.child(side), isBeyondSolving)) {
         require(equality.child(side), reference);
         recompute(equality.child(side));
@@ -286,21 +306,9 @@ bool Node::correctValue(const Value& required) {
     setErrorFromChildren();
     if (!isSolved() || !required.isSolved() || rounded || !father || meets(*this, required))
         return false;
-    Value difference = differenceTo(required, *this);
-    if (!difference.isSolved()) {
-        error = difference.error;  // too far off to say by how much
+    if (Parser::isRounded && differenceTo(required, *this).isNegligibleRegardingPrecision())
         return false;
-    }
-    if (Parser::isRounded && difference.isNegligibleRegardingPrecision() &&
-        (holds(*this, isSolution) || isRoundingOf(required, *this)))
-        return false;
-    const Type sign = difference.toDouble() < 0 ? Minus : Plus;
-    difference.abs();
-    auto term = std::make_unique<NodeNumber>(difference);
-    term->correction = true;
-    const bool standsAlone = father->isRelation() || father->isFence() || father->isAbsoluteValue();
-    extend(*this, sign, std::move(term), !standsAlone);
-    return true;
+    return addDifference(*this, required);
 }
 
 void Node::correctValueUnknown(const Value& value, bool inFence) {
@@ -397,9 +405,10 @@ void NodeEquality::solveExpression() {
 
     const Value reference = **solved;
     const int referenceSide = (*solved)->place();
+    const Node& exact = exactSide(*this, **solved);
     for (int side = 0; side < childCount(); ++side)
         if (type == Equality && side != referenceSide)
-            equate(*this, side, reference);
+            equate(*this, side, reference, exact);
     setValue(reference);
     if (!operandsAreSolved(*this))
         passFailureDown(*this);

@@ -8,15 +8,12 @@
 #include <optional>
 #include <utility>
 
+#include "solver/noise.h"
 #include "solver/parser.h"
 
 namespace kx::solver {
 
 namespace {
-
-constexpr double negligibleBound = 1e-12f;
-constexpr double noiseBound = 1e-12;
-constexpr double wholeNumberTolerance = 1e-6;
 
 bool isInRange(double x) {
     return std::abs(x) > DBL_MIN && std::abs(x) < DBL_MAX;
@@ -107,7 +104,7 @@ Value::Value(double numerator, double denominator, EComputationError error)
     : Value(numerator, denominator, Parser::currentUnit == Degrees ? Degrees : Radians, error) {}
 
 bool Value::isNegligible() const {
-    return std::abs(toDouble()) <= negligibleBound;
+    return std::abs(toDouble()) <= negligible;
 }
 
 bool Value::isNegligibleRegardingPrecision() const {
@@ -153,7 +150,7 @@ void Value::raiseError(EComputationError code) {
 }
 
 void Value::fixSmallValue() {
-    if (isSolved() && std::abs(toDouble()) < noiseBound)
+    if (isSolved() && isNegligible())
         setValue(0, 1);
 }
 
@@ -293,7 +290,7 @@ void Value::inverseFactorial() {
     double rest = toDouble();
     for (int divisor = 1; nearWholeNumber(rest).value_or(0) > 0; ++divisor) {
         rest /= divisor;
-        if (std::abs(rest - 1) < noiseBound)
+        if (std::abs(rest - 1) < noiseOfWriting)
             return setValue(divisor, 1);
     }
     error = Overflow;

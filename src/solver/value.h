@@ -115,6 +115,8 @@ public:
 
     /// A value that is written with an exponent keeps at most six digits.
     void round(int decimals);
+    /// The power of ten of the last digit that the value has once it is rounded: -2 for hundredths.
+    int lastPlaceShown(int decimals) const;
     /// Appends the digits, at most 15, or the name of the error. With `decimal` a whole number
     /// ends in ".0".
     void writeTextRepr(nivu::String& out, int precision, bool decimal, WriteMode mode) const;
@@ -128,12 +130,6 @@ public:
 };
 
 inline constexpr double goldenRatio = 1.618033988749895;
-/// The share of an inexact value that a few steps of computing may have made up: its last 4 bits.
-inline constexpr double noiseOfInexactValues = 0x1p-48;
-/// From this size on, what looks like the noise of a value may well be meant.
-inline constexpr double largestCleanedValue = 1e9;
-/// A double holds no larger power of ten exactly.
-inline constexpr double largestExactPower = 1e22;
 
 /// A whole number below 2^53, with which doubles count exactly.
 bool isExactInteger(double x);

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "solver/noise.h"
 #include "solver/parser.h"
 #include "solver/value.h"
 

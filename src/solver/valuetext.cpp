@@ -7,6 +7,7 @@
 #include <numbers>
 #include <optional>
 
+#include "solver/noise.h"
 #include "solver/parser.h"
 #include "solver/value.h"
 
@@ -20,10 +21,6 @@ constexpr int roundedMantissaDecimals = 5;
 constexpr int leastConstantDecimals = 10;
 constexpr int largestPiFractionPart = 6;
 constexpr double scientificFrom = 1e10;
-constexpr double exactWithin = 1e-12;  // of the value
-constexpr double noiseOfFewSteps = 0x1p-50;
-constexpr double unchangedWithin = 1e-12f;
-constexpr double roundingNudge = 1e-12;
 constexpr const char* ellipsis = "…";
 
 double parsed(const std::string& text) {
@@ -72,13 +69,16 @@ struct Scientific {
     int exponent;
 };
 
-/// Whether a form with so many decimals is all of the value. An inexact one, such as 7.9×10⁻²⁴, may
-/// be off by a thousandth of the last place.
+/// Whether digits are all of the value. An inexact one, such as 7.9×10⁻²⁴, may be off by a share.
+bool isAllOf(const Value& value, const std::string& digits, double share) {
+    const double x = value.toDouble();
+    return std::abs((parsed(digits) - x) / x) <= (value.isInexact() ? share : DBL_EPSILON);
+}
+
+/// That share is a thousandth of the last place, as far as noise allows.
 bool equals(const Scientific& form, const Value& value, int decimals) {
-    const double noise =
-        value.isInexact() ? std::clamp(lastPlace(decimals + 3), noiseOfFewSteps, exactWithin / 10)
-                          : DBL_EPSILON;
-    return std::abs((parsed(form.text()) - value.toDouble()) / value.toDouble()) <= noise;
+    return isAllOf(value, form.text(),
+                   std::clamp(lastPlace(decimals + 3), noiseOfFewSteps, noiseOfMantissas));
 }
 
 bool hasSeparator(const std::string& digits) {
@@ -157,7 +157,8 @@ std::string fixedForm(const Value& value, int precision, bool decimal, WriteMode
     const int decimals = significantDecimals(x, precision);
     std::string digits = fixed(x, decimals);
     const double shown = parsed(digits);
-    if (std::abs((shown - x) / x) <= exactWithin) {
+    const double thousandth = lastPlace(decimals + 3) / std::abs(x);
+    if (isAllOf(value, digits, std::clamp(thousandth, noiseOfInexactValues, noiseOfWriting))) {
         if (value.rounded)
             return digits;
         dropTrailingZeros(digits);
@@ -215,12 +216,20 @@ void Value::round(int decimals) {
         return;
     }
     double nearest = x == 0 ? 0 : roundToDecimals(x, decimals);
-    if (std::abs(x - nearest) > unchangedWithin * std::min(1.0, std::abs(x))) {
+    if (std::abs(x - nearest) > negligible * std::min(1.0, std::abs(x))) {
         rounded = true;
         // To the decimals that will be shown, or writing would round a second time.
         nearest = roundToDecimals(x, significantDecimals(x, decimals));
     }
     setValue(nearest, 1);
+}
+
+int Value::lastPlaceShown(int decimals) const {
+    decimals = usablePrecision(decimals);
+    const double x = toDouble();
+    return needsExponent(x, decimals)
+               ? Scientific(x).exponent - std::min(decimals, roundedMantissaDecimals)
+               : -significantDecimals(x, decimals);
 }
 
 void Value::fixCancelledValue(double largestTerm) {
@@ -270,7 +279,7 @@ double roundToDecimals(double x, int decimals) {
         return x;  // has no decimals
     decimals = usablePrecision(decimals);
     const double lastBit = std::nextafter(std::abs(x), INFINITY) - std::abs(x);
-    const double noise = std::min(std::abs(x) * noiseOfInexactValues, roundingNudge);
+    const double noise = std::min(std::abs(x) * noiseOfInexactValues, negligible);
     const double nudge = std::min(std::max(noise, lastBit), lastPlace(decimals + 2));
     return parsed(fixed(x > 0 ? x + nudge : x - nudge, decimals));
 }

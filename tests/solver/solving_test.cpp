@@ -36,6 +36,7 @@ TEST(Solving, ComputesResults) {
                               {"2×10^[-6]×5×10^[-6]", "1E-11"},
                               {"7.9×10^[-24]-8.5×10^[-24]", "-6E-25"},
                               {"(1.6×10^[-19])^0", "1"},
+                              {"√[5249]", "72.4499827467…"},
                               {"10^[16]+2-10^[16]", "2"}};
     for (const auto& c : cases) {
         const std::string text = answer(c[0]);
@@ -226,7 +227,7 @@ TEST(Solving, JudgesWrittenResultsOfAnySize) {
                  {"1.2×8.1×10^[-11]=9.76×10^[-11]", "-4E-13", "-4E-13"},
                  {"6×5.0587×10^[22]=3.03521×10^[23]", "+1E+18", "+1E+18"},
                  {"6.8×10^[15]+9.717548×10^[11]=6.8009717548×10^[15]", "", ""},
-                 {"1.14×10^[-4]+3.233044×10^[-7]=1.143233043×10^[-4]", "+1E-13", ""},
+                 {"1.14×10^[-4]+3.233044×10^[-7]=1.143233043×10^[-4]", "+1E-13", "+1E-13"},
                  {"4×10^[-13]÷3=1.33333×10^[-13]", "+3.3333333333…E-19", ""},
                  {"4×10^[-13]÷3=1.3×10^[-13]", "+3.3333333333…E-15", ""},
                  {"5×10^[-13]÷3=1.6×10^[-13]", "+6.6666666666…E-15", "+6.66667E-15"}};
@@ -327,6 +328,47 @@ TEST(Solving, RoundsResultsAndSaysSo) {
         const Settings settings(c.decimals, true);
         EXPECT_EQ(answer(c.text, WriteModeRounded), c.written);
     }
+}
+
+TEST(Solving, JudgesRoundedResultsByWhatIsShown) {
+    const struct {
+        int decimals;
+        std::string calculation;
+        std::vector<const char*> right, wrong;
+    } cases[] = {
+        {2, "0.15×0.1", {"0.02", "0.01", "0.015"}, {"0.03", "0.011", "0.016"}},
+        {2, "1÷8", {"0.13", "0.12", "0.125", "0.1250"}, {"0.14", "0.126", "0.130", "0.120"}},
+        {2, "2÷3", {"0.67", "0.667", "0.6666", "(0.67)"}, {"0.7", "0.66", "0.665", "0.668"}},
+        {2, "0-2÷3", {"-0.67", "-0.666"}, {"-0.66", "-0.668", "0.67"}},
+        {2, "0.999+0", {"1", "1.00"}, {"0.99", "1.000"}},
+        {2, "19.99-15%", {"16.99", "16.992", "16.991"}, {"17", "16.993"}},
+        {0, "5÷2", {"3", "2", "2.5"}, {"4", "2.6"}},
+        {2,
+         "299792458×3600",
+         {"1.08×10^[12]", "1.0792×10^[12]", "1080000000000", "1079252848800"},
+         {"1.1×10^[12]", "1.07×10^[12]", "1.080×10^[12]", "1079252848801"}},
+        {2,
+         "0.01÷3000",
+         {"3.33×10^[-6]", "3×10^[-6]", "0.00000333"},
+         {"3.34×10^[-6]", "3.332×10^[-6]", "10^[-6]", "0"}},
+        {2, "0.018÷3", {"0.006", "0.01"}, {"0.007", "0.0061", "0"}},
+        {2, "1÷3=0.33", {"0.333"}, {"0.334"}},
+        {2, "0.33=1÷3", {"0.333"}, {"0.334"}},
+        {2, "22÷7", {"π", "3.1428×1"}, {"π+0.01"}}};
+    for (const auto& c : cases) {
+        const Settings settings(c.decimals, true);
+        const auto isCorrected = [&](const std::string& result) {
+            const NodePtr equality = solved(c.calculation + "=" + result);
+            const Node& side = equality->lastChild();
+            return (side.type == Node::Plus || side.type == Node::Minus) && side.strokes.isEmpty();
+        };
+        for (const char* result : c.right)
+            EXPECT_FALSE(isCorrected(result)) << c.calculation << " is " << result;
+        for (const char* result : c.wrong)
+            EXPECT_TRUE(isCorrected(result)) << c.calculation << " is " << result;
+    }
+    const Settings settings(2, true);
+    EXPECT_EQ(answer("0.126=1÷8", WriteModeRounded), "0.126=1/8+1E-03");
 }
 
 TEST(Solving, WorkDoesNotDoubleWithEachLevel) {

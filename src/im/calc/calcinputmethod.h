@@ -33,7 +33,8 @@ public:
     /// The calculation with its result: computed, solved for "?", or corrected.
     ///
     /// What nobody wrote is tagged `Transient`, the last value `Active`, what fails `Error`. A
-    /// calculation that is nested too deeply comes back as it is. `usesAngleUnit`, unless null, is
+    /// calculation that is nested too deeply comes back as it is. Strokes that still wait are
+    /// handed on, so that the answer may be put back in `update`. `usesAngleUnit`, unless null, is
     /// set when the unit matters, and never cleared. `precision` counts decimals. Needs no
     /// configuration; callers on several threads take turns.
     InkField solve(const InkField& field, RoundingMode rounding, bool* usesAngleUnit, int precision,

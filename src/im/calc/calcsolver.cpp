@@ -76,6 +76,7 @@ InkField CalcSolver::solve(const InkField& field, bool* usesAngleUnit, int preci
     answer.setTag(InkTag(InkTag::Active, data.activeRange));
     answer.setTag(InkTag(InkTag::Error, inkInError(*root, solved, data.errorRange)));
     answer.setInkLayout(field.inkLayout());
+    answer.setPendingStrokes(field.pendingStrokes());
     return answer;
 }
 

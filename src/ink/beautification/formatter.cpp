@@ -30,33 +30,85 @@ bool isDefined(float metric) {
     return metric != Segment::baselineUndefined;
 }
 
-struct LineMetrics {
-    float unit;
-    float baseline;
+/// A symbol of a calculation: where it is, and where a layout of unit size that begins at the
+/// origin puts it.
+struct PlacedSymbol {
+    enum Kind { Digit, Sign, Stretched };
+
+    /// At which the layout would give it its height.
+    float unit() const { return box.getHeight() / laidOut.getHeight(); }
+
+    nivu::Rect box, laidOut;
+    bool isTypeset;
+    Kind kind;
 };
 
-/// At which the digits that are typeset already keep their height and place, or else those of the
-/// handwriting. What is estimated from boxes would change both with every correction.
-LineMetrics lineMetrics(const Segment& calculation, const nivu::List<nivu::Rect>& rects) {
-    CalculationData data = calculationAt(nivu::Transform(), rects);
-    const nivu::List<Segment> given = calculation.segmentsOfType(Candidate::Terminal);
-    const nivu::List<Segment> inUnits = calculation.beautified(0, fontifyCalculationFunc, &data)
-                                            .segmentsOfType(Candidate::Terminal);
-    std::vector<LineMetrics> metrics;
-    for (int i = 0; i < std::min(given.size(), inUnits.size()); ++i) {
+PlacedSymbol::Kind kindOf(const nivu::String& label) {
+    if (label.containsOneCharOf("0123456789"))
+        return PlacedSymbol::Digit;
+    const bool isStretched = label == nivu::Char::squareRoot || label.containsOneCharOf("()[]{}|");
+    return isStretched ? PlacedSymbol::Stretched : PlacedSymbol::Sign;
+}
+
+/// All but those that nobody has given a place yet, such as a new result.
+std::vector<PlacedSymbol> placedSymbols(const nivu::List<Segment>& given,
+                                        const nivu::List<Segment>& laidOut) {
+    std::vector<PlacedSymbol> symbols;
+    for (int i = 0; i < std::min(given.size(), laidOut.size()); ++i) {
         const nivu::Rect box = given[i].inkRange().boundingRect();
-        const nivu::Rect boxInUnits = inUnits[i].inkRange().boundingRect();
-        const float unit = box.getHeight() / boxInUnits.getHeight();
-        if (given[i].is(InkItem::CharBox) && std::isnormal(unit) &&
-            given[i].selectedCandidate().label().containsOneCharOf("0123456789"))
-            metrics.push_back({unit, box.getBottom() - unit * boxInUnits.getBottom()});
+        if (!box.isNull())
+            symbols.push_back({box, laidOut[i].inkRange().boundingRect(),
+                               given[i].is(InkItem::CharBox),
+                               kindOf(given[i].selectedCandidate().label())});
     }
-    if (metrics.empty())
-        return {calculation.midlineShift(), calculation.baseline()};
+    return symbols;
+}
+
+/// At which the layout begins where the handwriting does; a result in front of it goes before that.
+nivu::Transform layoutOfHandwriting(const Segment& calculation,
+                                    const std::vector<PlacedSymbol>& symbols, float indent) {
+    nivu::Rect written, laidOut;
+    for (const PlacedSymbol& symbol : symbols) {
+        written = written.united(symbol.box);
+        laidOut = laidOut.united(symbol.laidOut);
+    }
+    const float unit = calculation.midlineShift();
+    return {unit, unit, written.getX() - unit * (laidOut.getX() - indent), calculation.baseline()};
+}
+
+/// At which what is typeset already keeps its size and place; a null size if nothing is. What is
+/// estimated from boxes would change both with every correction. Digits tell the size best, what is
+/// stretched to what it holds worst.
+nivu::Transform layoutOfTypeset(std::vector<PlacedSymbol> symbols) {
+    std::erase_if(symbols, [](const PlacedSymbol& symbol) {
+        return !symbol.isTypeset || !std::isnormal(symbol.unit());
+    });
+    if (symbols.empty())
+        return {0, 0, 0, 0};
+    const PlacedSymbol first = *std::ranges::min_element(
+        symbols, {}, [](const PlacedSymbol& symbol) { return symbol.laidOut.getX(); });
+
+    const PlacedSymbol::Kind best = std::ranges::min(symbols, {}, &PlacedSymbol::kind).kind;
+    std::erase_if(symbols, [&](const PlacedSymbol& symbol) { return symbol.kind != best; });
     // A digit that was an exponent before is smaller than the others.
-    const auto median = metrics.begin() + std::ssize(metrics) / 2;
-    std::ranges::nth_element(metrics, median, {}, &LineMetrics::unit);
-    return *median;
+    const auto median = symbols.begin() + std::ssize(symbols) / 2;
+    std::ranges::nth_element(symbols, median, {}, &PlacedSymbol::unit);
+    const float unit = median->unit();
+    return {unit, unit, first.box.getX() - unit * first.laidOut.getX(),
+            median->box.getBottom() - unit * median->laidOut.getBottom()};
+}
+
+/// The layout that changes the least of what is there.
+nivu::Transform layoutInPlace(const Segment& calculation, const nivu::List<nivu::Rect>& rects) {
+    CalculationData data = calculationAt(nivu::Transform(), rects);
+    const Segment laidOut = calculation.beautified(0, fontifyCalculationFunc, &data);
+    const std::vector<PlacedSymbol> symbols =
+        placedSymbols(calculation.segmentsOfType(Candidate::Terminal),
+                      laidOut.segmentsOfType(Candidate::Terminal));
+    const nivu::Transform typeset = layoutOfTypeset(symbols);
+    return typeset.getXScale() > 0 ? typeset
+                                   : layoutOfHandwriting(calculation, symbols,
+                                                         laidOut.inkRange().boundingRect().getX());
 }
 
 }  // namespace
@@ -123,14 +175,14 @@ nivu::Transform Formatter::getCalculationFitTransform(const InkField& field,
                                                       nivu::List<nivu::Rect> rects,
                                                       const nivu::Rect& frame) {
     const Segment top = field.topLevelSegment();
-    auto [unit, baseline] = lineMetrics(top, rects);
-    float pen = top.inkRange().boundingRect().getX();
-    const nivu::Transform handwritten(unit, unit, pen, baseline);
-    CalculationData data = calculationAt(handwritten, rects);
+    const nivu::Transform inPlace = layoutInPlace(top, rects);
+    const float unit = inPlace.getXScale();
+    float pen = inPlace.getXTranslation(), baseline = inPlace.getYTranslation();
+    CalculationData data = calculationAt(inPlace, rects);
     top.beautified(0, boundCalculationFunc, &data);
     nivu::Rect bounds = data.bounds;
     if (frame.contains(bounds) || bounds.getWidth() == 0 || bounds.getHeight() == 0)
-        return handwritten;
+        return inPlace;
 
     const float indent = bounds.getX() - pen;
     const float shareAbove = (baseline - bounds.getY()) / bounds.getHeight();
@@ -175,6 +227,7 @@ InkField Formatter::fontifyCalculationField(const InkField& field,
     }
     result = result.taggedWith(InkTag(InkTag::Frozen, result.topLevelSegment().inkRange()));
     result.setInkLayout(field.inkLayout());
+    result.setPendingStrokes(field.pendingStrokes());
     return result;
 }
 

@@ -457,6 +457,56 @@ TEST_F(LiveCalcThreads, ReadEachStrokeOnceWhileTheFieldIsPutBack) {
     }
 }
 
+/// Shows the answer at every update, while somebody goes on writing.
+class AnsweringListener : public kx::InputMethodListener {
+public:
+    AnsweringListener(CalcInputMethod& calculator, nivu::List<InkItem> strokes)
+        : calculator(calculator), strokes(std::move(strokes)) {}
+
+    void update(kx::InputMethod*) override {
+        const InkField field = calculator.field();
+        if (strokes.isEmpty())
+            return;
+        const InkItem next = strokes.first();
+        strokes.remove(0);
+        std::jthread([&] { calculator.addStroke(next); }).join();
+        calculator.setField(solved(field));
+    }
+
+private:
+    CalcInputMethod& calculator;
+    nivu::List<InkItem> strokes;
+};
+
+TEST_F(LiveCalcThreads, LoseNoStrokeWhenEachUpdatePutsTheAnswerBack) {
+    nivu::List<InkItem> strokes = support::strokes(writer.writeFormula("12×3+4="));
+    const InkItem first = strokes.first();
+    strokes.remove(0);
+    AnsweringListener application(calculator, strokes);
+    calculator.setListener(&application);
+    calculator.addStroke(first);
+    calculator.waitIdle();
+    calculator.setListener(nullptr);
+    EXPECT_EQ(answer(), "12×3+4=40");
+}
+
+TEST_F(LiveCalcThreads, StayInPlaceHoweverOftenTheyAreSolved) {
+    for (const char* formula : {"?+3=8", "10%=5", "\\frac{12}{5}+2^{3}"}) {
+        write(formula);
+        nivu::List<nivu::Rect> places;
+        for (int round = 0; round < 3; ++round) {
+            calculator.setField(support::typeset(solved(calculator.field())));
+            places.append(calculator.field().topLevelSegment().inkRange().boundingRect());
+            writeInto(boxOf("5"), "5");
+        }
+        for (const nivu::Rect& place : places) {
+            EXPECT_NEAR(place.getX(), places[0].getX(), 0.01) << formula;
+            EXPECT_NEAR(place.getRight(), places[0].getRight(), 0.01) << formula;
+            EXPECT_NEAR(place.getBottom(), places[0].getBottom(), 0.01) << formula;
+        }
+    }
+}
+
 TEST_F(LiveCalcThreads, ReportAMissingResourceOnceAndWorkAfterwards) {
     const kx::InputMethodConfig good = calculator.config();
     const std::pair<const char*, Error> cases[] = {

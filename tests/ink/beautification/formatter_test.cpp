@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "ink/beautification/calculationlayout.h"
 #include "ink/inkdump.h"
 #include "support/inkbuilders.h"
@@ -270,17 +272,63 @@ TEST(Formatter, TypesetDigitsKeepTheirSizeAndPlace) {
         EXPECT_NEAR(box.getHeight(), 10, 0.01) << "beside what was an exponent";
 }
 
-TEST(Formatter, CalculationsKeepTheTagsOfTheirSymbols) {
+TEST(Formatter, WhatIsTypesetStaysAroundWhatIsNew) {
+    Calculation c;
+    const nivu::List<Segment> typeset =
+        Formatter::fontifyCalculationField(
+            InkField::fromSegment(
+                c.node(Candidate::HorizontalPair,
+                       {c.terminal("3"), c.terminal("+"), c.terminal("4"),
+                        c.node(Candidate::Sqrt, {c.terminal("√"), c.terminal("9")})})),
+            glyphs(5), wideFrame)
+            .segments(Candidate::Terminal);
+    const struct {
+        const char* what;
+        std::set<int> rewritten;
+        int resultsInFront = 0;
+    } cases[] = {{"a result in front", {}, 2},
+                 {"its first digit by hand", {0}},
+                 {"every digit by hand, and a result in front", {0, 2, 4}, 1},
+                 {"all but the root by hand", {0, 1, 2, 4}}};
+    for (const auto& test : cases) {
+        const auto symbol = [&](int i) {
+            return test.rewritten.contains(i)
+                       ? c.terminal(typeset[i].selectedCandidate().label().c_str())
+                       : typeset[i];
+        };
+        nivu::List<Segment> parts;
+        for (int i = 0; i < test.resultsInFront; ++i)
+            parts.append(Segment::fromLabel("8", Candidate::Terminal));
+        parts.extend(
+            {symbol(0), symbol(1), symbol(2), c.node(Candidate::Sqrt, {symbol(3), symbol(4)})});
+        Segment calculation = c.node(Candidate::HorizontalPair, parts);
+        calculation.setMidlineShift(7);
+        calculation.setBaseline(103);
+        const nivu::List<Rect> boxes = boxesOf(Formatter::fontifyCalculationField(
+            InkField::fromSegment(calculation), glyphs(5 + test.resultsInFront), wideFrame));
+        for (int i = 0; i < typeset.size(); ++i) {
+            const Rect box = boxes[i + test.resultsInFront];
+            const Rect before = typeset[i].inkRange().boundingRect();
+            EXPECT_NEAR(box.getX(), before.getX(), 0.01) << test.what << ", x of " << i;
+            EXPECT_NEAR(box.getBottom(), before.getBottom(), 0.01) << test.what << ", y of " << i;
+            EXPECT_NEAR(box.getHeight(), before.getHeight(), 0.01) << test.what << ", h of " << i;
+        }
+    }
+}
+
+TEST(Formatter, CalculationsKeepTheirTagsAndWaitingStrokes) {
     Calculation c;
     InkField field = InkField::fromSegment(
         c.node(Candidate::HorizontalPair,
                {c.terminal("x"), Segment::fromLabel("", Candidate::Terminal), c.terminal("y")}));
     field.setTag(InkTag(InkTag::Active, field.segments(Candidate::Terminal).last().inkRange()));
+    field.setPendingStrokes({support::straightStroke(3, 90000)});
     const InkField typeset = Formatter::fontifyCalculationField(field, glyphs(3), wideFrame);
     EXPECT_EQ(typeset.tagRange(InkTag::Active),
               typeset.segments(Candidate::Terminal).last().inkRange());
     EXPECT_TRUE(typeset.tagRange(InkTag::Error).isEmpty());
     EXPECT_EQ(typeset.tagRange(InkTag::Frozen), typeset.topLevelSegment().inkRange());
+    EXPECT_EQ(typeset.pendingStrokes(), field.pendingStrokes());
 }
 
 TEST(Formatter, TypesetsTheCharactersOfARange) {
