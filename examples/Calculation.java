@@ -1,4 +1,7 @@
 // Somebody writes a calculation with a pen, and gets its result in four notations.
+//
+// `Pen`, in tests/java, stands in for a device's pen, and knows the folder of the build. The exit
+// status tells run.sh whether all went as expected: an application needs neither.
 
 import com.quentacore.*;
 import com.quentacore.CalcInputMethod.*;

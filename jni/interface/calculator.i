@@ -34,6 +34,7 @@ public:
                    const nivu::Char &decimalSeparator, AngleUnit angleUnit) const;
 };
 
+/// Typesets fields, and gives a solved calculation as text.
 class Formatter {
 public:
     %enumeration(kx::Formatter, CalcOutputFormat, Text = 0, Spreadsheet = 1, MathML = 2, LaTeX = 3)
@@ -41,6 +42,7 @@ public:
     Formatter();
     Formatter(const Formatter &other);
 
+    /// In a Text, square brackets group. A Spreadsheet formula comes without its equals sign.
     static nivu::String formatCalcOutput(const InkField &field, CalcOutputFormat format = preset);
     static InkField fontifyCalculationField(const InkField &field,
                                             const nivu::List<nivu::Rect> &rects,

@@ -73,6 +73,7 @@ public:
     void addStrokes(const nivu::List<kx::InkItem> &strokes);
     /// The listener's flowSync tells when all strokes before this are done.
     void setFlowMarker(int marker);
+    /// In a callback, strokes that came since it read the field are kept.
     void setField(const kx::InkField &field);
     kx::InkField field() const;
     bool contains(const nivu::Point &point) const;

@@ -100,6 +100,7 @@ public:
     void addStrokes(const nivu::List<InkItem>& strokes);
     /// Comes back through the listener's `flowSync` once the strokes before it are done.
     void setFlowMarker(int marker);
+    /// In a callback of the worker, strokes that came since it read the field are kept.
     void setField(const InkField& field);
     InkField field() const;
     /// Reads the field and puts it changed. What is written or put meanwhile is not lost, as it
