@@ -23,11 +23,11 @@ struct Tablet : LiveSketch {
     }
 };
 
-/// Steady and shaky hands, drawing either way round.
+/// Steady, shaky and quick hands, drawing either way round.
 void withEveryHand(const std::function<void(LiveSketch&, bool backwards)>& draw) {
     for (uint32_t hand = 0; hand < 8; ++hand) {
         SCOPED_TRACE(testing::Message() << "hand " << hand);
-        Tablet sketch(SketchPen(hand < 2 ? 0.1f : 0.8f, hand + 1));
+        Tablet sketch(SketchPen(hand < 2 ? 0.1f : 0.8f, hand + 1, hand < 6 ? 4 : 2));
         draw(sketch, hand % 2 == 1);
         EXPECT_EQ(brokenPromises(sketch.field()), "");
     }

@@ -160,20 +160,33 @@ TEST(MarkScores, AnAngleMarkLiesNearTheCornerOfTwoArms) {
 
 TEST(MarkScores, ATickCrossesOnePrimitiveOnce) {
     const Path tick = through({{250, 190}, {250, 210}});
-    expectRatings(kx::computeApplyRelativeLengthScore, &EditFeatures::lengthRating,
-                  {{"in the middle", {east, far}, tick, {1, 0}},
-                   {"with its end", {east}, through({{250, 183}, {250, 203}}), {0.44f}},
-                   {"near the line's end", {east}, through({{210, 190}, {210, 210}}), {0.52f}},
-                   {"too small", {east}, through({{244, 194}, {256, 206}}), {0}},
-                   {"too large", {east}, through({{250, 153}, {250, 248}}), {0}},
-                   {"large", {east}, through({{220, 180}, {280, 220}}), {0.48f}},
-                   {"flat", {east}, through({{267.32f, 210}, {232.68f, 190}}), {0.667f}},
-                   {"flat, the other way", {east}, through({{232.68f, 190}, {267.32f, 210}}), {1}},
-                   {"two lines", {east, line({200, 205}, {300, 205})}, tick, {0, 0}},
-                   {"twice", {east}, through({{240, 190}, {250, 210}, {260, 190}}), {0}},
-                   {"a circle", {circle({250, 280}, 80)}, tick, {0.97f}},
-                   {"an arc of a circle", {arc({250, 280}, 80, 180, 180)}, tick, {0}},
-                   {"an ellipse", {ellipse({250, 280}, 160, 80)}, tick, {0}}});
+    expectRatings(
+        kx::computeApplyRelativeLengthScore, &EditFeatures::lengthRating,
+        {{"in the middle", {east, far}, tick, {1, 0}},
+         {"with its end", {east}, through({{250, 183}, {250, 203}}), {0.44f}},
+         {"near the line's end", {east}, through({{210, 190}, {210, 210}}), {0.52f}},
+         {"across its loose end", {east}, through({{204, 185}, {204, 215}}), {0}},
+         {"across a corner's arm", {east, south}, through({{208, 190}, {208, 210}}), {0.496f, 0}},
+         {"a little beyond it", {east}, through({{250, 196}, {250, 226}}), {0.413f}},
+         {"a line from it", {east}, through({{250, 194}, {250, 254}}), {0}},
+         {"a line to another",
+          {east, line({200, 250}, {300, 250})},
+          through({{250, 190}, {250, 245}}),
+          {0, 0}},
+         {"a line between two others",
+          {east, line({200, 170}, {300, 170}), line({200, 230}, {300, 230})},
+          through({{250, 175}, {250, 225}}),
+          {0, 0, 0}},
+         {"too small", {east}, through({{244, 194}, {256, 206}}), {0}},
+         {"too large", {east}, through({{250, 153}, {250, 248}}), {0}},
+         {"large", {east}, through({{220, 180}, {280, 220}}), {0.48f}},
+         {"flat", {east}, through({{267.32f, 210}, {232.68f, 190}}), {0.667f}},
+         {"flat, the other way", {east}, through({{232.68f, 190}, {267.32f, 210}}), {1}},
+         {"two lines", {east, line({200, 205}, {300, 205})}, tick, {0, 0}},
+         {"twice", {east}, through({{240, 190}, {250, 210}, {260, 190}}), {0}},
+         {"a circle", {circle({250, 280}, 80)}, tick, {0.97f}},
+         {"an arc of a circle", {arc({250, 280}, 80, 180, 180)}, tick, {0}},
+         {"an ellipse", {ellipse({250, 280}, 160, 80)}, tick, {0}}});
 }
 
 TEST(MarkScores, AChevronLiesOnTheMiddleOfOneStraightLine) {

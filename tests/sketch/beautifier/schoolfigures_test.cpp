@@ -5,7 +5,10 @@
 
 #include "core/log.h"
 #include "drawings.h"
+#include "support/recognizertest.h"
+#include "support/sketch/livesketch.h"
 
+using namespace support;
 using namespace support::sketch;
 
 namespace {
@@ -119,6 +122,21 @@ const SchoolFigure schoolFigures[] = {
      {}},
 };
 
+/// Some strokes of these were heard as marks.
+const SchoolFigure figuresLikeMarks[] = {
+    {"two boxes with a connector",
+     {{{0, 0.3f}, {0.38f, 0.3f}, {0.38f, 0.6f}, {0, 0.6f}, {0, 0.3f}},
+      {{0.6f, 0.3f}, {1, 0.3f}, {1, 0.6f}, {0.6f, 0.6f}, {0.6f, 0.3f}},
+      {{0.38f, 0.45f}, {0.6f, 0.45f}}},
+     {}},
+    {"triangle with perpendicular bisectors",
+     {{{0, 0.9f}, {1, 0.9f}, {0.4f, 0.1f}, {0, 0.9f}},
+      {{0.5f, 0.9f}, {0.5f, 0.73f}},
+      {{0.7f, 0.5f}, {0.564f, 0.602f}},
+      {{0.2f, 0.5f}, {0.352f, 0.576f}}},
+     {}},
+};
+
 /// The ends of a line, or the middle and the radii of a curve.
 struct Place {
     explicit Place(const Figure& figure) {
@@ -186,7 +204,7 @@ public:
     Drawing drawing;
     std::mt19937 random;
 
-private:
+protected:
     struct Piece {
         Place drawn;
         std::vector<Point> corners;  ///< where the ends of a line were meant to be
@@ -197,12 +215,17 @@ private:
     };
 
     Point roughly(Point place);
+    Point cornerNow(Point corner) const;
+    /// Notes how far what was settled has moved since then.
+    void compareWith(const std::vector<Place>& settled);
+
+    std::vector<Piece> pieces;
+
+private:
     void beautify(const Figures& fresh);
     /// Where each piece is now; the last are missing when some are lost.
     std::vector<Place> placesNow() const;
-    Point cornerNow(Point corner) const;
 
-    std::vector<Piece> pieces;
     float settledMove = 0;
 };
 
@@ -266,6 +289,10 @@ Point Pupil::roughly(Point place) {
 void Pupil::beautify(const Figures& fresh) {
     const std::vector<Place> settled = placesIn(drawing.field);
     drawing.draw(fresh);
+    compareWith(settled);
+}
+
+void Pupil::compareWith(const std::vector<Place>& settled) {
     std::vector<Place> now = placesIn(drawing.field);
     for (const Place& place : settled)
         settledMove = std::max(settledMove, place.distanceTo(*nearestTo(place, now)));
@@ -308,6 +335,48 @@ Pupil pupilWhoDrew(const SchoolFigure& figure, bool inTurn, bool besideOthers, u
     return pupil;
 }
 
+/// Draws on a device, one stroke for each chain and each curve, and rests before each for so long
+/// that it may be a mark.
+class PupilWithPen : public Pupil {
+public:
+    PupilWithPen(const SketchPen& pen, Device device, unsigned seed) : Pupil(seed), sketch(pen) {
+        sketch.device = device;
+    }
+
+    void draw(const SchoolFigure& figure, Point origin, float size) {
+        for (const std::vector<Point>& chain : figure.chains) {
+            std::vector<Point> corners, way;
+            for (const Point& place : chain) {
+                corners.push_back(origin + Point(place.x() * size, place.y() * size));
+                way.push_back(roughly(cornerNow(corners.back())));
+            }
+            for (size_t n = 0; n + 1 < way.size(); ++n)
+                pieces.push_back({Place(line(way[n], way[n + 1])), {corners[n], corners[n + 1]}});
+            put(sketch.pen.through(way));
+        }
+        for (const SchoolFigure::Round& round : figure.rounds) {
+            const Point center = origin + Point(round.center.x() * size, round.center.y() * size);
+            const float radiusX = round.radiusX * size, radiusY = round.radiusY * size;
+            pieces.push_back(
+                {Place(ellipse(center, radiusX, radiusY, 0, round.start, round.sweep)), {}});
+            put(sketch.pen.arc({center.x(), center.y(), radiusX, radiusY}, round.start,
+                               round.sweep));
+        }
+    }
+
+    LiveSketch sketch;
+
+private:
+    void put(const PenStroke& stroke) {
+        const std::vector<Place> settled = placesIn(drawing.field);
+        sketch.put(stroke);
+        drawing.field = sketch.field();
+        compareWith(settled);
+    }
+};
+
+class LiveSchoolFigures : public SharedEngineTest {};
+
 }  // namespace
 
 TEST(SchoolFigures, WhatIsDrawnStaysDrawn) {
@@ -336,5 +405,19 @@ TEST(SchoolFigures, ATriangleBecomesEquilateralAlsoBesideOthers) {
             lengths.push_back(nivu::pointDistance(side->from, side->to));
         const auto [shortest, longest] = std::ranges::minmax(lengths);
         EXPECT_NEAR(shortest, longest, 2 * exact) << "seed " << seed;
+    }
+}
+
+TEST_F(LiveSchoolFigures, NoStrokeOfAFigureIsAMark) {
+    constexpr unsigned hands = 12;
+    for (const SchoolFigure& figure : figuresLikeMarks) {
+        for (unsigned hand = 0; hand < hands; ++hand) {
+            const SketchPen pen(hand % 3 == 0 ? 0.1f : 0.8f, hand + 1, hand % 3 == 2 ? 2 : 4);
+            const float size = 290 + 15 * static_cast<float>(hand);
+            PupilWithPen pupil(pen, hand % 2 == 0 ? Device::At60Hertz : Device::At240Hertz, hand);
+            pupil.draw(figure, {100, 100}, size);
+            EXPECT_EQ(pupil.sketch.host.gestures(), "") << figure.name << ", hand " << hand;
+            EXPECT_EQ(pupil.damage(), "") << figure.name << ", hand " << hand;
+        }
     }
 }
