@@ -9,6 +9,8 @@
 namespace kx {
 namespace {
 
+using geometry::GeometryKeys;
+
 constexpr float armStretch = 0.1f;  ///< arms that nearly meet make an angle too
 /// The mark is lengthened step by step until it reaches both arms.
 constexpr float markStretchStep = 0.1f;
@@ -60,7 +62,8 @@ std::vector<Hit> hitsOf(const nivu::Path& mark, const Arms& arms) {
 
 /// The mark must stay in the half of both arms that is nearer to their corner, and must not be far
 /// longer than the angle is wide there.
-std::optional<MarkedAngle> angleBetween(const Hit& a, const Hit& b, Arms& arms, float markLength) {
+std::optional<MarkedAngle> angleBetween(const Hit& a, const Hit& b, Arms& arms,
+                                        const nivu::Path& mark) {
     constexpr float leastSpread = 0.35f, bestReach = 0.445f, farthestReach = 0.5f;
     if (!arms.makeAnAngle(a.arm, b.arm))
         return {};
@@ -72,17 +75,18 @@ std::optional<MarkedAngle> angleBetween(const Hit& a, const Hit& b, Arms& arms, 
         std::max(pointDistance(corners.first(), a.place), pointDistance(corners.first(), b.place));
     const float reach = radius / std::min(arms[a.arm].length(), arms[b.arm].length());
     const float spread = std::max(radius, pointDistance(a.place, b.place));
-    if (!(spread / markLength > leastSpread && reach < farthestReach))
+    if (!(spread / mark.length() > leastSpread && reach < farthestReach) ||
+        isHeadAt(mark, corners.first()))
         return {};
     const float score = std::min(1.0f, 1 - (reach - bestReach) / (farthestReach - bestReach));
     return MarkedAngle{a.arm, b.arm, score, radius};
 }
 
 std::optional<MarkedAngle> firstAngleWithBothArmsHit(const std::vector<Hit>& hits, Arms& arms,
-                                                     float markLength) {
+                                                     const nivu::Path& mark) {
     for (size_t i = 1; i < hits.size(); ++i) {
         for (size_t j = 0; j < i; ++j) {
-            if (const auto angle = angleBetween(hits[i], hits[j], arms, markLength))
+            if (const auto angle = angleBetween(hits[i], hits[j], arms, mark))
                 return angle;
         }
     }
@@ -114,16 +118,15 @@ std::optional<MarkedAngle> onlyAngleWithAnArmHit(const std::vector<Hit>& hits, A
     return only;
 }
 
-std::optional<MarkedAngle> markedAngle(const nivu::Path& stroke, Arms& arms) {
-    const nivu::Path mark = fastPolyline(stroke);
-    const float length = stroke.length();
+std::optional<MarkedAngle> markedAngle(const nivu::Path& mark, Arms& arms) {
+    const nivu::Path line = fastPolyline(mark);
     std::vector<Hit> hits;
     for (int step = 0; step < markStretches; ++step) {
-        hits = hitsOf(mark.stretch(static_cast<float>(step) * markStretchStep), arms);
-        if (const auto angle = firstAngleWithBothArmsHit(hits, arms, length))
+        hits = hitsOf(line.stretch(static_cast<float>(step) * markStretchStep), arms);
+        if (const auto angle = firstAngleWithBothArmsHit(hits, arms, mark))
             return angle;
     }
-    return onlyAngleWithAnArmHit(hits, arms, length);
+    return onlyAngleWithAnArmHit(hits, arms, mark.length());
 }
 
 }  // namespace
@@ -131,12 +134,12 @@ std::optional<MarkedAngle> markedAngle(const nivu::Path& stroke, Arms& arms) {
 void computeApplyRelativeAngleScore(const MarkScene& scene) {
     if (!scene.isOneStroke || scene.openPaths.size() < 2)
         return;
+    const float size = scene.params.value(GeometryKeys::PerpendicularMarkSize);
     Arms arms(scene.openPaths);
     const std::optional<MarkedAngle> angle = markedAngle(scene.stroke, arms);
     if (!angle || angle->score == 0)
         return;
-    const float largest = 4 * scene.params.value(geometry::GeometryKeys::PerpendicularMarkSize);
-    const float rating = angle->score * sizeAttenuation(angle->size, largest);
+    const float rating = angle->score * sizeAttenuation(angle->size, 4 * size);
     const nivu::List<nivu::Path> chosen = {arms[angle->a], arms[angle->b]};
     scene.assign(&EditFeatures::angleRating, "Angle = ", rating, chosen);
     scene.assign(&EditFeatures::perpendicularRating, "Perpendicular = ", rating, chosen);

@@ -170,7 +170,8 @@ void computeApplyRelativeParallelScore(const MarkScene& scene) {
         return;
     const Crossed& crossed = all.front();
     const nivu::Path line = fastPolyline(crossed.path);
-    if (line.elementCount() != 2 || !isNearMiddle(scene.strokeBox, line))
+    if (line.elementCount() != 2 || !isNearMiddle(scene.strokeBox, line) ||
+        isHeadAt(scene.stroke, line.elementAt(0)) || isHeadAt(scene.stroke, line.lastElement()))
         return;
     const float shortness =
         EditOracle::rate(-scene.stroke.length() / crossed.path.length(), -1, 0.05f);
