@@ -60,10 +60,16 @@ std::vector<Hit> hitsOf(const nivu::Path& mark, const Arms& arms) {
     return hits;
 }
 
+/// The stroke, and how far from a corner it may lie to mark the angle there.
+struct Mark {
+    const nivu::Path& stroke;
+    float length;
+    float farthest;  ///< beyond, it is an arc of the compass
+};
+
 /// The mark must stay in the half of both arms that is nearer to their corner, and must not be far
 /// longer than the angle is wide there.
-std::optional<MarkedAngle> angleBetween(const Hit& a, const Hit& b, Arms& arms,
-                                        const nivu::Path& mark) {
+std::optional<MarkedAngle> angleBetween(const Hit& a, const Hit& b, Arms& arms, const Mark& mark) {
     constexpr float leastSpread = 0.35f, bestReach = 0.445f, farthestReach = 0.5f;
     if (!arms.makeAnAngle(a.arm, b.arm))
         return {};
@@ -75,15 +81,15 @@ std::optional<MarkedAngle> angleBetween(const Hit& a, const Hit& b, Arms& arms,
         std::max(pointDistance(corners.first(), a.place), pointDistance(corners.first(), b.place));
     const float reach = radius / std::min(arms[a.arm].length(), arms[b.arm].length());
     const float spread = std::max(radius, pointDistance(a.place, b.place));
-    if (!(spread / mark.length() > leastSpread && reach < farthestReach) ||
-        isHeadAt(mark, corners.first()))
+    if (!(spread / mark.length > leastSpread && reach < farthestReach) || radius > mark.farthest ||
+        isHeadAt(mark.stroke, corners.first()))
         return {};
     const float score = std::min(1.0f, 1 - (reach - bestReach) / (farthestReach - bestReach));
     return MarkedAngle{a.arm, b.arm, score, radius};
 }
 
 std::optional<MarkedAngle> firstAngleWithBothArmsHit(const std::vector<Hit>& hits, Arms& arms,
-                                                     const nivu::Path& mark) {
+                                                     const Mark& mark) {
     for (size_t i = 1; i < hits.size(); ++i) {
         for (size_t j = 0; j < i; ++j) {
             if (const auto angle = angleBetween(hits[i], hits[j], arms, mark))
@@ -118,15 +124,15 @@ std::optional<MarkedAngle> onlyAngleWithAnArmHit(const std::vector<Hit>& hits, A
     return only;
 }
 
-std::optional<MarkedAngle> markedAngle(const nivu::Path& mark, Arms& arms) {
-    const nivu::Path line = fastPolyline(mark);
+std::optional<MarkedAngle> markedAngle(const Mark& mark, Arms& arms) {
+    const nivu::Path line = fastPolyline(mark.stroke);
     std::vector<Hit> hits;
     for (int step = 0; step < markStretches; ++step) {
         hits = hitsOf(line.stretch(static_cast<float>(step) * markStretchStep), arms);
         if (const auto angle = firstAngleWithBothArmsHit(hits, arms, mark))
             return angle;
     }
-    return onlyAngleWithAnArmHit(hits, arms, mark.length());
+    return onlyAngleWithAnArmHit(hits, arms, mark.length);
 }
 
 }  // namespace
@@ -134,9 +140,11 @@ std::optional<MarkedAngle> markedAngle(const nivu::Path& mark, Arms& arms) {
 void computeApplyRelativeAngleScore(const MarkScene& scene) {
     if (!scene.isOneStroke || scene.openPaths.size() < 2)
         return;
+    const float radius = scene.params.value(GeometryKeys::AngleMarkRadius);
     const float size = scene.params.value(GeometryKeys::PerpendicularMarkSize);
     Arms arms(scene.openPaths);
-    const std::optional<MarkedAngle> angle = markedAngle(scene.stroke, arms);
+    const std::optional<MarkedAngle> angle =
+        markedAngle({scene.stroke, scene.stroke.length(), 3 * radius}, arms);
     if (!angle || angle->score == 0)
         return;
     const float rating = angle->score * sizeAttenuation(angle->size, 4 * size);

@@ -135,6 +135,9 @@ const SchoolFigure figuresLikeMarks[] = {
       {{0.7f, 0.5f}, {0.564f, 0.602f}},
       {{0.2f, 0.5f}, {0.352f, 0.576f}}},
      {}},
+    {"bisected angle",
+     {{{0, 0.9f}, {1, 0.9f}}, {{0, 0.9f}, {0.5f, 0.034f}}},
+     {{{0, 0.9f}, 0.45f, 0.45f, 8, -76}}},
 };
 
 /// The ends of a line, or the middle and the radii of a curve.
