@@ -60,17 +60,21 @@ std::vector<Hit> hitsOf(const nivu::Path& mark, const Arms& arms) {
     return hits;
 }
 
-/// The stroke, and how far from a corner it may lie to mark the angle there.
+/// The stroke, and what may be a mark at most.
 struct Mark {
     const nivu::Path& stroke;
     float length;
-    float farthest;  ///< beyond, it is an arc of the compass
+    float farthest;  ///< from the corner; beyond, it is an arc of the compass
+    float longestRightAngle;
+
+    /// Hasty right angles run far past their arms. So do graphs on their axes, but they are longer.
+    float leastSpread() const { return length < longestRightAngle ? 0.2f : 0.35f; }
 };
 
 /// The mark must stay in the half of both arms that is nearer to their corner, and must not be far
 /// longer than the angle is wide there.
 std::optional<MarkedAngle> angleBetween(const Hit& a, const Hit& b, Arms& arms, const Mark& mark) {
-    constexpr float leastSpread = 0.35f, bestReach = 0.445f, farthestReach = 0.5f;
+    constexpr float bestReach = 0.445f, farthestReach = 0.5f;
     if (!arms.makeAnAngle(a.arm, b.arm))
         return {};
     const nivu::List<nivu::Point> corners =
@@ -81,8 +85,8 @@ std::optional<MarkedAngle> angleBetween(const Hit& a, const Hit& b, Arms& arms, 
         std::max(pointDistance(corners.first(), a.place), pointDistance(corners.first(), b.place));
     const float reach = radius / std::min(arms[a.arm].length(), arms[b.arm].length());
     const float spread = std::max(radius, pointDistance(a.place, b.place));
-    if (!(spread / mark.length > leastSpread && reach < farthestReach) || radius > mark.farthest ||
-        isHeadAt(mark.stroke, corners.first()))
+    if (!(spread / mark.length > mark.leastSpread() && reach < farthestReach) ||
+        radius > mark.farthest || isHeadAt(mark.stroke, corners.first()))
         return {};
     const float score = std::min(1.0f, 1 - (reach - bestReach) / (farthestReach - bestReach));
     return MarkedAngle{a.arm, b.arm, score, radius};
@@ -144,7 +148,7 @@ void computeApplyRelativeAngleScore(const MarkScene& scene) {
     const float size = scene.params.value(GeometryKeys::PerpendicularMarkSize);
     Arms arms(scene.openPaths);
     const std::optional<MarkedAngle> angle =
-        markedAngle({scene.stroke, scene.stroke.length(), 3 * radius}, arms);
+        markedAngle({scene.stroke, scene.stroke.length(), 3 * radius, 10 * size}, arms);
     if (!angle || angle->score == 0)
         return;
     const float rating = angle->score * sizeAttenuation(angle->size, 4 * size);

@@ -122,11 +122,16 @@ TEST_P(LiveMarks, ASmallCornerMakesARightAngle) {
     });
 }
 
-TEST_P(LiveMarks, ACornerMayStopShortOfBothArms) {
-    Tablet sketch;
-    sketch.put(sketch.pen.through({{600, 600}, {300, 600}, {300, 250}}));
-    sketch.put(sketch.pen.through({{330, 595}, {330, 570}, {305, 570}}));
-    EXPECT_EQ(sketch.host.gestures(), "perpendicular");
+TEST_P(LiveMarks, ACornerMayStopShortOfBothArmsOrRunPastThem) {
+    const std::vector<Point> corners[] = {{{330, 595}, {330, 570}, {305, 570}},
+                                          {{320, 620}, {320, 580}, {280, 580}}};
+    for (const std::vector<Point>& corner : corners) {
+        withEveryHand([&](LiveSketch& sketch, bool) {
+            sketch.put(sketch.pen.through({{600, 600}, {300, 600}, {300, 250}}));
+            sketch.put(sketch.pen.through(corner));
+            EXPECT_EQ(sketch.host.gestures(), "perpendicular") << corner.front();
+        });
+    }
 }
 
 TEST_P(LiveMarks, ArcsMakeTwoAnglesEqual) {
