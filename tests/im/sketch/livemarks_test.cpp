@@ -27,7 +27,7 @@ struct Tablet : LiveSketch {
 void withEveryHand(const std::function<void(LiveSketch&, bool backwards)>& draw) {
     for (uint32_t hand = 0; hand < 8; ++hand) {
         SCOPED_TRACE(testing::Message() << "hand " << hand);
-        Tablet sketch(SketchPen(hand < 2 ? 0.1f : 0.8f, hand + 1, hand < 6 ? 4 : 2));
+        Tablet sketch(SketchPen(hand < 2 ? 0.1f : 0.8f, hand + 1, hand < 6 ? 4 : 3));
         draw(sketch, hand % 2 == 1);
         EXPECT_EQ(brokenPromises(sketch.field()), "");
     }
@@ -173,6 +173,12 @@ TEST_P(LiveMarks, ALoopJoinsWhatIsInIt) {
          },
          "junction",
          {300, 300, 135, 32}},
+        {[](SketchPen& pen) {
+             return PenInk{pen.through({{100, 340}, {284, 301}}),
+                           pen.through({{314, 291}, {380, 100}})};
+         },
+         "junction",
+         {301, 299, 22, 22}},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.request);

@@ -13,8 +13,7 @@ class SketchPen {
 public:
     using Point = nivu::Point;
 
-    /// Points stray by up to `shake` each way. The pen goes on by 3 pixels in `pointMs`; a quick
-    /// one takes half of the usual time.
+    /// Points stray by up to `shake` each way. The pen goes on by 3 pixels in `pointMs`.
     explicit SketchPen(float shake = 0.3F, uint32_t seed = 1, int64_t pointMs = 4)
         : shake(shake), pointMs(pointMs), random(seed) {}
 
