@@ -183,6 +183,23 @@ TEST(Beautifier, ALineWithBothEndsNearAnotherIsNotFlungAway) {
     }
 }
 
+TEST(Beautifier, AnArrowKeepsItsHead) {
+    const Point tip(330, 180), from(100, 380);
+    const auto barb = [&](float degrees, float length) {
+        const float angle = nivu::directionAngle(tip, from) + degrees * nivu::geom::PI / 180;
+        return line(tip + Point(1, 2), tip + kx::fromTurnedFrame({length, 0}, angle));
+    };
+    for (const float degrees : {15.0f, 20.0f, 30.0f}) {
+        for (const float length : {30.0f, 45.0f}) {
+            Drawing drawing = Drawing().draw({line(from, tip)});
+            drawing.draw({barb(-degrees, length), barb(degrees, length)});
+            EXPECT_EQ(linesOf(drawing.field).size(), 3u) << degrees << " degrees, " << length;
+            EXPECT_EQ(countOf(drawing.field, ConstraintData::PointJunction), 3);
+            expectSound(drawing);
+        }
+    }
+}
+
 TEST(Beautifier, CorrectionsThatAddUpDoNotSpoilAFigure) {
     // Some sides count as vertical, and each as parallel to the next but one.
     Figures zigzag;
