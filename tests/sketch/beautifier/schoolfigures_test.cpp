@@ -146,6 +146,10 @@ const SchoolFigure figuresLikeMarks[] = {
     {"bisected angle",
      {{{0, 0.9f}, {1, 0.9f}}, {{0, 0.9f}, {0.5f, 0.034f}}},
      {{{0, 0.9f}, 0.45f, 0.45f, 8, -76}}},
+};
+
+/// Sides of these look like the heads of arrows along their diagonals.
+const SchoolFigure figuresLikeArrows[] = {
     {"hexagon with diagonals",
      {{{1, 0.5f}, {0.75f, 0.933f}},
       {{0.75f, 0.933f}, {0.25f, 0.933f}},
@@ -156,6 +160,13 @@ const SchoolFigure figuresLikeMarks[] = {
       {{1, 0.5f}, {0, 0.5f}},
       {{0.75f, 0.933f}, {0.25f, 0.067f}},
       {{0.25f, 0.933f}, {0.75f, 0.067f}}},
+     {}},
+    {"kite with its axis",
+     {{{0.5f, 0}, {0.8f, 0.3f}},
+      {{0.8f, 0.3f}, {0.5f, 1}},
+      {{0.5f, 1}, {0.2f, 0.3f}},
+      {{0.2f, 0.3f}, {0.5f, 0}},
+      {{0.5f, 0}, {0.5f, 1}}},
      {}},
 };
 
@@ -357,41 +368,54 @@ Pupil pupilWhoDrew(const SchoolFigure& figure, bool inTurn, bool besideOthers, u
     return pupil;
 }
 
-/// Draws on a device, one stroke for each chain and each curve, and rests before each for so long
-/// that it may be a mark.
+/// Draws on a device, one stroke for each chain and each curve.
 class PupilWithPen : public Pupil {
 public:
-    PupilWithPen(const SketchPen& pen, Device device, unsigned seed) : Pupil(seed), sketch(pen) {
-        sketch.device = device;
+    explicit PupilWithPen(unsigned hand)
+        : Pupil(hand),
+          sketch(SketchPen(hand % 3 == 0 ? 0.1f : 0.8f, hand + 1, hand % 3 == 2 ? 2 : 4)) {
+        sketch.device = hand % 2 == 0 ? Device::At60Hertz : Device::At240Hertz;
     }
 
-    void draw(const SchoolFigure& figure, Point origin, float size) {
+    /// In turn, the pen rests before each stroke for so long that it may be a mark.
+    void draw(const SchoolFigure& figure, Point origin, float size, bool inTurn) {
+        PenInk fresh;
+        const auto add = [&](const PenStroke& stroke) {
+            fresh.push_back(stroke);
+            if (inTurn)
+                put(std::exchange(fresh, {}));
+        };
+        const auto placed = [&](Point place) {
+            return origin + Point(place.x() * size, place.y() * size);
+        };
         for (const std::vector<Point>& chain : figure.chains) {
             std::vector<Point> corners, way;
             for (const Point& place : chain) {
-                corners.push_back(origin + Point(place.x() * size, place.y() * size));
-                way.push_back(roughly(cornerNow(corners.back())));
+                corners.push_back(placed(place));
+                way.push_back(roughly(inTurn ? cornerNow(corners.back()) : corners.back()));
             }
             for (size_t n = 0; n + 1 < way.size(); ++n)
                 pieces.push_back({Place(line(way[n], way[n + 1])), {corners[n], corners[n + 1]}});
-            put(sketch.pen.through(way));
+            add(sketch.pen.through(way));
         }
         for (const SchoolFigure::Round& round : figure.rounds) {
-            const Point center = origin + Point(round.center.x() * size, round.center.y() * size);
+            const Point center = placed(round.center);
             const float radiusX = round.radiusX * size, radiusY = round.radiusY * size;
             pieces.push_back(
                 {Place(ellipse(center, radiusX, radiusY, 0, round.start, round.sweep)), {}});
-            put(sketch.pen.arc({center.x(), center.y(), radiusX, radiusY}, round.start,
+            add(sketch.pen.arc({center.x(), center.y(), radiusX, radiusY}, round.start,
                                round.sweep));
         }
+        if (!inTurn)
+            put(fresh);
     }
 
     LiveSketch sketch;
 
 private:
-    void put(const PenStroke& stroke) {
+    void put(const PenInk& ink) {
         const std::vector<Place> settled = placesIn(drawing.field);
-        sketch.put(stroke);
+        sketch.put(ink);
         drawing.field = sketch.field();
         compareWith(settled);
     }
@@ -430,16 +454,20 @@ TEST(SchoolFigures, ATriangleBecomesEquilateralAlsoBesideOthers) {
     }
 }
 
-TEST_F(LiveSchoolFigures, NoStrokeOfAFigureIsAMark) {
-    constexpr unsigned hands = 12;
-    for (const SchoolFigure& figure : figuresLikeMarks) {
-        for (unsigned hand = 0; hand < hands; ++hand) {
-            const SketchPen pen(hand % 3 == 0 ? 0.1f : 0.8f, hand + 1, hand % 3 == 2 ? 2 : 4);
-            const float size = 290 + 15 * static_cast<float>(hand);
-            PupilWithPen pupil(pen, hand % 2 == 0 ? Device::At60Hertz : Device::At240Hertz, hand);
-            pupil.draw(figure, {100, 100}, size);
+TEST_F(LiveSchoolFigures, NoStrokeIsAMarkOrPartOfAnArrow) {
+    const auto draw = [](const SchoolFigure& figure, bool inTurn) {
+        for (unsigned hand = 0; hand < 12; ++hand) {
+            PupilWithPen pupil(hand);
+            pupil.draw(figure, {100, 100}, 290 + 15 * static_cast<float>(hand), inTurn);
             EXPECT_EQ(pupil.sketch.host.gestures(), "") << figure.name << ", hand " << hand;
-            EXPECT_EQ(pupil.damage(), "") << figure.name << ", hand " << hand;
+            EXPECT_EQ(pupil.damage(), "")
+                << figure.name << (inTurn ? ", in turn" : ", at once") << ", hand " << hand;
         }
+    };
+    for (const SchoolFigure& figure : figuresLikeMarks)
+        draw(figure, true);
+    for (const SchoolFigure& figure : figuresLikeArrows) {
+        draw(figure, true);
+        draw(figure, false);
     }
 }
