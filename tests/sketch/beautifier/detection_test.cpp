@@ -1,5 +1,6 @@
 // What the beautifier makes of fresh ink by itself.
 
+#include "core/log.h"
 #include "drawings.h"
 
 using namespace support::sketch;
@@ -181,6 +182,18 @@ TEST(Beautifier, ALineWithBothEndsNearAnotherIsNotFlungAway) {
         }
         expectSound(drawing);
     }
+}
+
+TEST(Beautifier, SettledLinesThatCrossNearAnEndStayApart) {
+    const Point corner(704.343f, 481.563f), top(727.267f, 418.734f), right(881.96f, 510.773f);
+    Drawing drawing({line(corner, right), line(top, right), line(top, {718.425f, 559.407f}),
+                     line(corner, {969.397f, 246.923f}),
+                     line({736.078f, 469.928f}, {688.913f, 497.474f})});
+    drawing.beautify();
+    float length = 0;
+    for (const Whole& whole : wholesOf(drawing.field))
+        length += pointDistance(whole.from, whole.to);
+    EXPECT_NEAR(length, 909.57f, exact);
 }
 
 TEST(Beautifier, AnArrowKeepsItsHead) {
