@@ -196,6 +196,37 @@ TEST(Beautifier, SettledLinesThatCrossNearAnEndStayApart) {
     EXPECT_NEAR(length, 909.57f, exact);
 }
 
+TEST(Beautifier, AShortLineAtACornerFlingsNoArmOfARightAngle) {
+    const Point corner(400, 400);
+    const struct {
+        Point right, up;
+        Figure third, first, second;
+    } cases[] = {
+        {{567, 418},
+         {390, 247},
+         line({568, 419}, {114, 590}),
+         line({391, 408}, {397, 391}),
+         line({575, 416}, {544, 425})},
+        {{509, 416},
+         {400, 123},
+         line({511, 414}, {862, 526}),
+         line({394, 393}, {407, 408}),
+         line({518, 425}, {503, 422})},
+        {{568, 414},
+         {408, 283},
+         line({566, 416}, {203, 486}),
+         line({396, 391}, {399, 397}),
+         line({397, 394}, {439, 419})},
+    };
+    for (const auto& each : cases) {
+        Drawing drawing = Drawing().draw({line(corner, each.right)}).draw({line(corner, each.up)});
+        drawing.draw({each.third}).rightAngle(corner, each.right, each.up).draw({each.first});
+        const kx::InkField before = drawing.field;
+        drawing.draw({each.second});
+        EXPECT_LT(largestMove(before, drawing.field), 15) << each.right;
+    }
+}
+
 TEST(Beautifier, AnArrowKeepsItsHead) {
     const Point tip(330, 180), from(100, 380);
     const auto barb = [&](float degrees, float length) {
