@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "im/edit/editgeometry.h"
 #include "im/edit/editoracle.h"
 #include "im/sketch/markscores.h"
 #include "im/sketch/pathcoverage.h"
@@ -150,8 +151,9 @@ bool onlyGrazes(const MarkScene& scene, const Catch& caught) {
 
 /// How far beyond the point the loop passes, seen from its own middle; at most `farthest`.
 float clearanceOf(const MarkScene& scene, const nivu::Point& point, float farthest) {
-    const float angle = directionAngle(scene.strokeBox.center(), point);
-    const nivu::Path wayOut({point, point + fromTurnedFrame({farthest, 0}, angle)});
+    const nivu::Point middle = scene.strokeBox.center(), way = point - middle;
+    const float stretch = ratio(farthest, pointDistance(point, middle));
+    const nivu::Path wayOut({point, point + nivu::Point(stretch * way.x(), stretch * way.y())});
     float clearance = farthest;
     for (const nivu::Point& crossing : scene.stroke.intersections(wayOut))
         clearance = std::min(clearance, pointDistance(point, crossing));
