@@ -180,8 +180,8 @@ bool closesGap(const Catch& caught) {
 /// already, or as large as no mark is, unless that is thrown round loose ends and holds nothing
 /// else.
 bool isFigure(const MarkScene& scene, const Catch& caught) {
-    constexpr float clearShare = 0.17f;  // of the radius
-    constexpr float largestMark = 8;     // in radii that a mark has by itself
+    constexpr float clearShare = 0.17f, touchShare = 0.07f;  // of the radius
+    constexpr float largestMark = 8;                         // in radii that a mark has by itself
     const float size = scene.markSize();
     const bool isLarge =
         size > largestMark * scene.params.value(geometry::GeometryKeys::JunctionMarkRadius);
@@ -197,12 +197,16 @@ bool isFigure(const MarkScene& scene, const Catch& caught) {
         return isLarge;
     if (isLarge && !closesGap(caught))
         return true;
-    // Hands that draw a curve from end to end err both ways, and those that go round them outwards.
+    // Hands that draw a curve from end to end err both ways, and touch one at least. Those that go
+    // round the ends err outwards.
     const float clearance = std::min<float>(Constraint::LengthTolerance, clearShare * size / 2);
-    float sum = 0;
-    for (const nivu::Point& end : ends)
-        sum += clearanceOf(scene, end, 2 * clearance);
-    return sum < clearance * static_cast<float>(ends.size());
+    float sum = 0, least = clearance;
+    for (const nivu::Point& end : ends) {
+        const float beyond = clearanceOf(scene, end, 2 * clearance);
+        sum += beyond;
+        least = std::min(least, beyond);
+    }
+    return least < touchShare * size / 2 || sum < clearance * static_cast<float>(ends.size());
 }
 
 /// The share of all points of the drawing that the loop surrounds.
