@@ -196,11 +196,12 @@ TEST(Beautifier, SettledLinesThatCrossNearAnEndStayApart) {
     EXPECT_NEAR(length, 909.57f, exact);
 }
 
-TEST(Beautifier, AShortLineAtACornerFlingsNoArmOfARightAngle) {
+TEST(Beautifier, AShortLineAtACornerFlingsNoArmOfAMarkedAngle) {
     const Point corner(400, 400);
     const struct {
         Point right, up;
         Figure third, first, second;
+        float degrees = 90;
     } cases[] = {
         {{567, 418},
          {390, 247},
@@ -217,10 +218,21 @@ TEST(Beautifier, AShortLineAtACornerFlingsNoArmOfARightAngle) {
          line({566, 416}, {203, 486}),
          line({396, 391}, {399, 397}),
          line({397, 394}, {439, 419})},
+        {{690, 411},
+         {397, 299},
+         line({687, 410}, {418, 502}),
+         line({391, 410}, {417, 451}),
+         line({684, 411}, {682, 411}),
+         80},
     };
     for (const auto& each : cases) {
         Drawing drawing = Drawing().draw({line(corner, each.right)}).draw({line(corner, each.up)});
-        drawing.draw({each.third}).rightAngle(corner, each.right, each.up).draw({each.first});
+        drawing.draw({each.third});
+        if (each.degrees == 90)
+            drawing.rightAngle(corner, each.right, each.up);
+        else
+            drawing.setAngle(corner, each.right, each.up, each.degrees);
+        drawing.draw({each.first});
         const kx::InkField before = drawing.field;
         drawing.draw({each.second});
         EXPECT_LT(largestMove(before, drawing.field), 15) << each.right;

@@ -159,7 +159,8 @@ void Rebuilder::angleValue(const Stored& stored) {
              record.value, ExplicitFactory::anyAngle)) {
         carryOverToAngle(stored, angle);
         // The host asks for values alone; a right angle has been met before.
-        angle->isNew = record.isNew && record.tangibleType == ConstraintData::AngleValue;
+        angle->isNew = record.isNew && record.tangibleType == ConstraintData::AngleValue &&
+                       record.applicationState != ConstraintData::Applied;
         angle->score = record.score;
         result.append(angle);
     }
