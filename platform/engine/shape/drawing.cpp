@@ -34,6 +34,7 @@ private:
     bool isFree(End end) const;
     void takeArrowHead(End end);
     bool areMeeting(End a, End b) const;
+    bool isLoose(End end) const;
     std::optional<End> onlyMeeting(End end) const;
     std::optional<End> goingOn(End end) const;
     std::vector<End> chainThrough(size_t line) const;
@@ -86,7 +87,8 @@ bool Drawing::isFree(End end) const {
            !(end.isFirst ? outline.hasFirstArrowHead : outline.hasLastArrowHead);
 }
 
-/// A head is one stroke with its corner at the tip, or two that begin or end there.
+/// A head is one stroke with its corner at the tip, or two that begin or end there. Sides of a
+/// figure that meet a diagonal go on in others; barbs end loose.
 void Drawing::takeArrowHead(End end) {
     if (!isFree(end))
         return;
@@ -103,8 +105,12 @@ void Drawing::takeArrowHead(End end) {
         const Stroke& corners = lines[i].outline.corners;
         if (i == end.line || !isFree({i, true}) || !isFree({i, false}) || corners.size() > 3)
             continue;
-        const int first = sideOf(corners[1], corners[0]);
-        const int second = sideOf(corners[corners.size() - 2], corners.back());
+        const auto barbTo = [&](End stop, const Point& start) {
+            const int side = sideOf(start, pointAt(stop));
+            return side != 0 && isLoose(stop) ? side : 0;
+        };
+        const int first = barbTo({i, true}, corners[1]);
+        const int second = barbTo({i, false}, corners[corners.size() - 2]);
         if (corners.size() == 2) {
             if (first != 0 || second != 0)
                 barbs[first + second > 0] = i;
@@ -127,6 +133,14 @@ void Drawing::takeArrowHead(End end) {
 bool Drawing::areMeeting(End a, End b) const {
     const float size = std::min(lines[a.line].outline.size(), lines[b.line].outline.size());
     return isFree(b) && distance(pointAt(a), pointAt(b)) <= knowledge["joint"] * size;
+}
+
+bool Drawing::isLoose(End end) const {
+    for (size_t line = 0; line < lines.size(); ++line) {
+        if (line != end.line && (areMeeting(end, {line, true}) || areMeeting(end, {line, false})))
+            return false;
+    }
+    return true;
 }
 
 /// Nothing where several ends meet this one: which of them goes on is anybody's guess.

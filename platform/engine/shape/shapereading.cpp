@@ -230,7 +230,11 @@ std::optional<ShapeReading> readRound(const Outline& outline, const Deviation& f
     _kxShapeArc arc =
         outline.isClosed ? closedArcAlong(outline.points) : openArcAlong(outline.points, knowledge);
     const Deviation deviation = deviationFrom(arc, outline.points);
-    const bool isRound = arc.firstRadius > 0 && deviation.mean < fromSides.mean &&
+    // Told in few points, a quick circle has sides. Nobody draws as many in one figure.
+    constexpr size_t mostCorners = 8;
+    const bool isSmooth = deviation.mean < fromSides.mean ||
+                          (outline.isClosed && outline.corners.size() > mostCorners);
+    const bool isRound = arc.firstRadius > 0 && isSmooth &&
                          deviation.largest <= knowledge["roundness"] * outline.size();
     if (!isRound)
         return {};

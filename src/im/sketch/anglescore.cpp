@@ -9,6 +9,8 @@
 namespace kx {
 namespace {
 
+using geometry::GeometryKeys;
+
 constexpr float armStretch = 0.1f;  ///< arms that nearly meet make an angle too
 /// The mark is lengthened step by step until it reaches both arms.
 constexpr float markStretchStep = 0.1f;
@@ -58,10 +60,21 @@ std::vector<Hit> hitsOf(const nivu::Path& mark, const Arms& arms) {
     return hits;
 }
 
+/// The stroke, and what may be a mark at most.
+struct Mark {
+    const nivu::Path& stroke;
+    float length;
+    float farthest;  ///< from the corner; beyond, it is an arc of the compass
+    float longestRightAngle;
+
+    /// Hasty right angles run far past their arms. So do graphs on their axes, but they are longer.
+    float leastSpread() const { return length < longestRightAngle ? 0.2f : 0.35f; }
+};
+
 /// The mark must stay in the half of both arms that is nearer to their corner, and must not be far
 /// longer than the angle is wide there.
-std::optional<MarkedAngle> angleBetween(const Hit& a, const Hit& b, Arms& arms, float markLength) {
-    constexpr float leastSpread = 0.35f, bestReach = 0.445f, farthestReach = 0.5f;
+std::optional<MarkedAngle> angleBetween(const Hit& a, const Hit& b, Arms& arms, const Mark& mark) {
+    constexpr float bestReach = 0.445f, farthestReach = 0.5f;
     if (!arms.makeAnAngle(a.arm, b.arm))
         return {};
     const nivu::List<nivu::Point> corners =
@@ -72,17 +85,18 @@ std::optional<MarkedAngle> angleBetween(const Hit& a, const Hit& b, Arms& arms, 
         std::max(pointDistance(corners.first(), a.place), pointDistance(corners.first(), b.place));
     const float reach = radius / std::min(arms[a.arm].length(), arms[b.arm].length());
     const float spread = std::max(radius, pointDistance(a.place, b.place));
-    if (!(spread / markLength > leastSpread && reach < farthestReach))
+    if (!(spread / mark.length > mark.leastSpread() && reach < farthestReach) ||
+        radius > mark.farthest || isHeadAt(mark.stroke, corners.first()))
         return {};
     const float score = std::min(1.0f, 1 - (reach - bestReach) / (farthestReach - bestReach));
     return MarkedAngle{a.arm, b.arm, score, radius};
 }
 
 std::optional<MarkedAngle> firstAngleWithBothArmsHit(const std::vector<Hit>& hits, Arms& arms,
-                                                     float markLength) {
+                                                     const Mark& mark) {
     for (size_t i = 1; i < hits.size(); ++i) {
         for (size_t j = 0; j < i; ++j) {
-            if (const auto angle = angleBetween(hits[i], hits[j], arms, markLength))
+            if (const auto angle = angleBetween(hits[i], hits[j], arms, mark))
                 return angle;
         }
     }
@@ -114,16 +128,15 @@ std::optional<MarkedAngle> onlyAngleWithAnArmHit(const std::vector<Hit>& hits, A
     return only;
 }
 
-std::optional<MarkedAngle> markedAngle(const nivu::Path& stroke, Arms& arms) {
-    const nivu::Path mark = fastPolyline(stroke);
-    const float length = stroke.length();
+std::optional<MarkedAngle> markedAngle(const Mark& mark, Arms& arms) {
+    const nivu::Path line = fastPolyline(mark.stroke);
     std::vector<Hit> hits;
     for (int step = 0; step < markStretches; ++step) {
-        hits = hitsOf(mark.stretch(static_cast<float>(step) * markStretchStep), arms);
-        if (const auto angle = firstAngleWithBothArmsHit(hits, arms, length))
+        hits = hitsOf(line.stretch(static_cast<float>(step) * markStretchStep), arms);
+        if (const auto angle = firstAngleWithBothArmsHit(hits, arms, mark))
             return angle;
     }
-    return onlyAngleWithAnArmHit(hits, arms, length);
+    return onlyAngleWithAnArmHit(hits, arms, mark.length);
 }
 
 }  // namespace
@@ -131,12 +144,14 @@ std::optional<MarkedAngle> markedAngle(const nivu::Path& stroke, Arms& arms) {
 void computeApplyRelativeAngleScore(const MarkScene& scene) {
     if (!scene.isOneStroke || scene.openPaths.size() < 2)
         return;
+    const float radius = scene.params.value(GeometryKeys::AngleMarkRadius);
+    const float size = scene.params.value(GeometryKeys::PerpendicularMarkSize);
     Arms arms(scene.openPaths);
-    const std::optional<MarkedAngle> angle = markedAngle(scene.stroke, arms);
+    const std::optional<MarkedAngle> angle =
+        markedAngle({scene.stroke, scene.stroke.length(), 3 * radius, 10 * size}, arms);
     if (!angle || angle->score == 0)
         return;
-    const float largest = 4 * scene.params.value(geometry::GeometryKeys::PerpendicularMarkSize);
-    const float rating = angle->score * sizeAttenuation(angle->size, largest);
+    const float rating = angle->score * sizeAttenuation(angle->size, 4 * size);
     const nivu::List<nivu::Path> chosen = {arms[angle->a], arms[angle->b]};
     scene.assign(&EditFeatures::angleRating, "Angle = ", rating, chosen);
     scene.assign(&EditFeatures::perpendicularRating, "Perpendicular = ", rating, chosen);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "im/edit/editgeometry.h"
 #include "im/edit/editoracle.h"
 #include "im/sketch/markscores.h"
 #include "im/sketch/pathcoverage.h"
@@ -148,12 +149,15 @@ bool onlyGrazes(const MarkScene& scene, const Catch& caught) {
            }) < 2;
 }
 
-/// Whether the loop passes so close beyond the point, seen from its own middle.
-bool closesOn(const MarkScene& scene, const nivu::Point& point, float clearance) {
-    const nivu::Point middle = scene.strokeBox.center();
-    const float angle = directionAngle(middle, point);
-    const nivu::Path wayOut({point, point + fromTurnedFrame({clearance, 0}, angle)});
-    return !scene.stroke.intersections(wayOut).isEmpty();
+/// How far beyond the point the loop passes, seen from its own middle; at most `farthest`.
+float clearanceOf(const MarkScene& scene, const nivu::Point& point, float farthest) {
+    const nivu::Point middle = scene.strokeBox.center(), way = point - middle;
+    const float stretch = ratio(farthest, pointDistance(point, middle));
+    const nivu::Path wayOut({point, point + nivu::Point(stretch * way.x(), stretch * way.y())});
+    float clearance = farthest;
+    for (const nivu::Point& crossing : scene.stroke.intersections(wayOut))
+        clearance = std::min(clearance, pointDistance(point, crossing));
+    return clearance;
 }
 
 /// How far the points reach from their middle.
@@ -176,8 +180,8 @@ bool closesGap(const Catch& caught) {
 /// already, or as large as no mark is, unless that is thrown round loose ends and holds nothing
 /// else.
 bool isFigure(const MarkScene& scene, const Catch& caught) {
-    constexpr float clearShare = 0.2f;  // of the radius
-    constexpr float largestMark = 8;    // in radii that a mark has by itself
+    constexpr float clearShare = 0.17f, touchShare = 0.07f;  // of the radius
+    constexpr float largestMark = 8;                         // in radii that a mark has by itself
     const float size = scene.markSize();
     const bool isLarge =
         size > largestMark * scene.params.value(geometry::GeometryKeys::JunctionMarkRadius);
@@ -193,9 +197,16 @@ bool isFigure(const MarkScene& scene, const Catch& caught) {
         return isLarge;
     if (isLarge && !closesGap(caught))
         return true;
+    // Hands that draw a curve from end to end err both ways, and touch one at least. Those that go
+    // round the ends err outwards.
     const float clearance = std::min<float>(Constraint::LengthTolerance, clearShare * size / 2);
-    return std::ranges::any_of(
-        ends, [&](const nivu::Point& end) { return closesOn(scene, end, clearance); });
+    float sum = 0, least = clearance;
+    for (const nivu::Point& end : ends) {
+        const float beyond = clearanceOf(scene, end, 2 * clearance);
+        sum += beyond;
+        least = std::min(least, beyond);
+    }
+    return least < touchShare * size / 2 || sum < clearance * static_cast<float>(ends.size());
 }
 
 /// The share of all points of the drawing that the loop surrounds.

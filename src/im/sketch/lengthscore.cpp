@@ -4,6 +4,7 @@
 
 #include "im/edit/editoracle.h"
 #include "im/sketch/markscores.h"
+#include "sketch/constraints/constraint.h"
 #include "sketch/items/planegeometry.h"
 
 namespace kx {
@@ -43,6 +44,45 @@ float placeOnTick(const nivu::Path& tick, const nivu::Point& place) {
     const float chord = tick.closingLength();
     const float beyond = pointDistance(place, tick.lastElement());
     return std::min(beyond, chord - beyond) / chord;
+}
+
+/// Whether the point lies at something else than the crossed path.
+bool liesElsewhere(const MarkScene& scene, const Crossed& crossed, const nivu::Point& point) {
+    const nivu::Path there({point});
+    return std::ranges::any_of(scene.primitives, [&](const MarkScene::Primitive& primitive) {
+        return std::ranges::any_of(primitive.paths, [&](const nivu::Path& path) {
+            return path != crossed.path && there.minDistance(path) < Constraint::LengthTolerance;
+        });
+    });
+}
+
+/// Whether the stroke crosses the loose end of a line, and so is a part of the figure there.
+bool capsEnd(const MarkScene& scene, const Crossed& crossed) {
+    const auto isLooseHere = [&](const nivu::Point& end) {
+        return pointDistance(end, crossed.place) < Constraint::LengthTolerance &&
+               !liesElsewhere(scene, crossed, end);
+    };
+    return isLooseHere(crossed.path.elementAt(0)) || isLooseHere(crossed.path.lastElement());
+}
+
+/// Whether the stroke is a line of the figure: one that sets out from the crossed path, or connects
+/// what lies on both sides.
+bool isLineOfFigure(const MarkScene& scene, const Crossed& crossed, float onTick) {
+    // Hands err as far beyond the path with a short stroke as with a long one: what they may is a
+    // share of all that the stroke is longer than the shortest tick.
+    constexpr float erringShare = 0.17f, connectingShare = 0.2f;
+    constexpr float shortestTick = 0.7f;  // in smallest shapes
+    const nivu::Path& stroke = scene.stroke;
+    const float length = stroke.closingLength();
+    const float surplus = length - shortestTick * scene.params.value(GeometryKeys::MinStrokeSize);
+    if (onTick * length < erringShare * surplus)
+        return true;
+    const auto [near, far] = std::minmax(
+        stroke.elementAt(0), stroke.lastElement(), [&](const nivu::Point& a, const nivu::Point& b) {
+            return pointDistance(a, crossed.place) < pointDistance(b, crossed.place);
+        });
+    return liesElsewhere(scene, crossed, far) &&
+           (onTick < connectingShare || liesElsewhere(scene, crossed, near));
 }
 
 bool hasSizeOfTick(const MarkScene& scene) {
@@ -108,6 +148,8 @@ void computeApplyRelativeLengthScore(const MarkScene& scene) {
         return;
     const Crossed& crossed = open.empty() ? circles.front() : open.front();
     const float onTick = placeOnTick(scene.stroke, crossed.place);
+    if (isLineOfFigure(scene, crossed, onTick) || (circles.empty() && capsEnd(scene, crossed)))
+        return;
     const float position = open.empty()
                                ? 4 * onTick * onTick
                                : (1.6f * onTick + 0.2f) * (1.2f * placeOnPath(crossed) + 0.4f);
@@ -128,7 +170,8 @@ void computeApplyRelativeParallelScore(const MarkScene& scene) {
         return;
     const Crossed& crossed = all.front();
     const nivu::Path line = fastPolyline(crossed.path);
-    if (line.elementCount() != 2 || !isNearMiddle(scene.strokeBox, line))
+    if (line.elementCount() != 2 || !isNearMiddle(scene.strokeBox, line) ||
+        isHeadAt(scene.stroke, line.elementAt(0)) || isHeadAt(scene.stroke, line.lastElement()))
         return;
     const float shortness =
         EditOracle::rate(-scene.stroke.length() / crossed.path.length(), -1, 0.05f);

@@ -57,6 +57,14 @@ float MarkScene::markSize() const {
     return (box.getWidth() + box.getHeight()) / 2;
 }
 
+bool isHeadAt(const nivu::Path& stroke, const nivu::Point& end) {
+    constexpr float clearShare = 0.175f;  // of its length
+    const float clearance = clearShare * stroke.length();
+    return std::ranges::any_of(stroke.points(), [&](const nivu::Point& point) {
+        return pointDistance(point, end) < clearance;
+    });
+}
+
 float sizeAttenuation(float size, float reference) {
     const float relativeSize = size / reference;
     return relativeSize <= 1 ? 1 : 0.5f / relativeSize;

@@ -66,6 +66,9 @@ void computeApplyRelativeParallelScore(const MarkScene& scene);
 inline float finiteScore(float score) {
     return std::isfinite(score) ? score : 0;
 }
+/// Whether the stroke passes so close to the end of a line that it belongs there, as the head of an
+/// arrow does.
+bool isHeadAt(const nivu::Path& stroke, const nivu::Point& end);
 /// 1 up to the reference; a half just beyond it, and less from there on.
 float sizeAttenuation(float size, float reference);
 bool isLineOrArc(const Segment& segment);

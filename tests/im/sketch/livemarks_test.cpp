@@ -23,11 +23,11 @@ struct Tablet : LiveSketch {
     }
 };
 
-/// Steady and shaky hands, drawing either way round.
+/// Steady, shaky and quick hands, drawing either way round.
 void withEveryHand(const std::function<void(LiveSketch&, bool backwards)>& draw) {
     for (uint32_t hand = 0; hand < 8; ++hand) {
         SCOPED_TRACE(testing::Message() << "hand " << hand);
-        Tablet sketch(SketchPen(hand < 2 ? 0.1f : 0.8f, hand + 1));
+        Tablet sketch(SketchPen(hand < 2 ? 0.1f : 0.8f, hand + 1, hand < 6 ? 4 : 3));
         draw(sketch, hand % 2 == 1);
         EXPECT_EQ(brokenPromises(sketch.field()), "");
     }
@@ -122,11 +122,16 @@ TEST_P(LiveMarks, ASmallCornerMakesARightAngle) {
     });
 }
 
-TEST_P(LiveMarks, ACornerMayStopShortOfBothArms) {
-    Tablet sketch;
-    sketch.put(sketch.pen.through({{600, 600}, {300, 600}, {300, 250}}));
-    sketch.put(sketch.pen.through({{330, 595}, {330, 570}, {305, 570}}));
-    EXPECT_EQ(sketch.host.gestures(), "perpendicular");
+TEST_P(LiveMarks, ACornerMayStopShortOfBothArmsOrRunPastThem) {
+    const std::vector<Point> corners[] = {{{330, 595}, {330, 570}, {305, 570}},
+                                          {{320, 620}, {320, 580}, {280, 580}}};
+    for (const std::vector<Point>& corner : corners) {
+        withEveryHand([&](LiveSketch& sketch, bool) {
+            sketch.put(sketch.pen.through({{600, 600}, {300, 600}, {300, 250}}));
+            sketch.put(sketch.pen.through(corner));
+            EXPECT_EQ(sketch.host.gestures(), "perpendicular") << corner.front();
+        });
+    }
 }
 
 TEST_P(LiveMarks, ArcsMakeTwoAnglesEqual) {
@@ -168,6 +173,12 @@ TEST_P(LiveMarks, ALoopJoinsWhatIsInIt) {
          },
          "junction",
          {300, 300, 135, 32}},
+        {[](SketchPen& pen) {
+             return PenInk{pen.through({{100, 340}, {284, 301}}),
+                           pen.through({{314, 291}, {380, 100}})};
+         },
+         "junction",
+         {301, 299, 22, 22}},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.request);

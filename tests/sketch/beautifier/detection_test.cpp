@@ -1,5 +1,6 @@
 // What the beautifier makes of fresh ink by itself.
 
+#include "core/log.h"
 #include "drawings.h"
 
 using namespace support::sketch;
@@ -180,6 +181,78 @@ TEST(Beautifier, ALineWithBothEndsNearAnotherIsNotFlungAway) {
             EXPECT_NEAR(part.p2().y(), 300, 15);
         }
         expectSound(drawing);
+    }
+}
+
+TEST(Beautifier, SettledLinesThatCrossNearAnEndStayApart) {
+    const Point corner(704.343f, 481.563f), top(727.267f, 418.734f), right(881.96f, 510.773f);
+    Drawing drawing({line(corner, right), line(top, right), line(top, {718.425f, 559.407f}),
+                     line(corner, {969.397f, 246.923f}),
+                     line({736.078f, 469.928f}, {688.913f, 497.474f})});
+    drawing.beautify();
+    float length = 0;
+    for (const Whole& whole : wholesOf(drawing.field))
+        length += pointDistance(whole.from, whole.to);
+    EXPECT_NEAR(length, 909.57f, exact);
+}
+
+TEST(Beautifier, AShortLineAtACornerFlingsNoArmOfAMarkedAngle) {
+    const Point corner(400, 400);
+    const struct {
+        Point right, up;
+        Figure third, first, second;
+        float degrees = 90;
+    } cases[] = {
+        {{567, 418},
+         {390, 247},
+         line({568, 419}, {114, 590}),
+         line({391, 408}, {397, 391}),
+         line({575, 416}, {544, 425})},
+        {{509, 416},
+         {400, 123},
+         line({511, 414}, {862, 526}),
+         line({394, 393}, {407, 408}),
+         line({518, 425}, {503, 422})},
+        {{568, 414},
+         {408, 283},
+         line({566, 416}, {203, 486}),
+         line({396, 391}, {399, 397}),
+         line({397, 394}, {439, 419})},
+        {{690, 411},
+         {397, 299},
+         line({687, 410}, {418, 502}),
+         line({391, 410}, {417, 451}),
+         line({684, 411}, {682, 411}),
+         80},
+    };
+    for (const auto& each : cases) {
+        Drawing drawing = Drawing().draw({line(corner, each.right)}).draw({line(corner, each.up)});
+        drawing.draw({each.third});
+        if (each.degrees == 90)
+            drawing.rightAngle(corner, each.right, each.up);
+        else
+            drawing.setAngle(corner, each.right, each.up, each.degrees);
+        drawing.draw({each.first});
+        const kx::InkField before = drawing.field;
+        drawing.draw({each.second});
+        EXPECT_LT(largestMove(before, drawing.field), 15) << each.right;
+    }
+}
+
+TEST(Beautifier, AnArrowKeepsItsHead) {
+    const Point tip(330, 180), from(100, 380);
+    const auto barb = [&](float degrees, float length) {
+        const float angle = nivu::directionAngle(tip, from) + degrees * nivu::geom::PI / 180;
+        return line(tip + Point(1, 2), tip + kx::fromTurnedFrame({length, 0}, angle));
+    };
+    for (const float degrees : {15.0f, 20.0f, 30.0f}) {
+        for (const float length : {30.0f, 45.0f}) {
+            Drawing drawing = Drawing().draw({line(from, tip)});
+            drawing.draw({barb(-degrees, length), barb(degrees, length)});
+            EXPECT_EQ(linesOf(drawing.field).size(), 3u) << degrees << " degrees, " << length;
+            EXPECT_EQ(countOf(drawing.field, ConstraintData::PointJunction), 3);
+            expectSound(drawing);
+        }
     }
 }
 

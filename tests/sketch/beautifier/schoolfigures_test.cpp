@@ -5,7 +5,10 @@
 
 #include "core/log.h"
 #include "drawings.h"
+#include "support/recognizertest.h"
+#include "support/sketch/livesketch.h"
 
+using namespace support;
 using namespace support::sketch;
 
 namespace {
@@ -119,6 +122,57 @@ const SchoolFigure schoolFigures[] = {
      {}},
 };
 
+/// Some strokes of these were heard as marks.
+const SchoolFigure figuresLikeMarks[] = {
+    {"two boxes with a connector",
+     {{{0, 0.3f}, {0.38f, 0.3f}, {0.38f, 0.6f}, {0, 0.6f}, {0, 0.3f}},
+      {{0.6f, 0.3f}, {1, 0.3f}, {1, 0.6f}, {0.6f, 0.6f}, {0.6f, 0.3f}},
+      {{0.38f, 0.45f}, {0.6f, 0.45f}}},
+     {}},
+    {"triangle with perpendicular bisectors",
+     {{{0, 0.9f}, {1, 0.9f}, {0.4f, 0.1f}, {0, 0.9f}},
+      {{0.5f, 0.9f}, {0.5f, 0.73f}},
+      {{0.7f, 0.5f}, {0.564f, 0.602f}},
+      {{0.2f, 0.5f}, {0.352f, 0.576f}}},
+     {}},
+    {"lamp between two wires",
+     {{{0, 0.5f}, {0.38f, 0.5f}}, {{0.62f, 0.5f}, {1, 0.5f}}},
+     {{{0.5f, 0.5f}, 0.12f, 0.12f}}},
+    {"force parallelogram",
+     {{{0, 1}, {0.7f, 1}},
+      {{0, 1}, {0.15f, 0.3f}},
+      {{0.7f, 1}, {0.85f, 0.3f}},
+      {{0.15f, 0.3f}, {0.85f, 0.3f}},
+      {{0, 1}, {0.85f, 0.3f}},
+      {{0.683f, 0.366f}, {0.85f, 0.3f}, {0.753f, 0.452f}}},
+     {}},
+    {"bisected angle",
+     {{{0, 0.9f}, {1, 0.9f}}, {{0, 0.9f}, {0.5f, 0.034f}}},
+     {{{0, 0.9f}, 0.45f, 0.45f, 8, -76}}},
+};
+
+/// Sides of these look like the heads of arrows along their diagonals.
+const SchoolFigure figuresLikeArrows[] = {
+    {"hexagon with diagonals",
+     {{{1, 0.5f}, {0.75f, 0.933f}},
+      {{0.75f, 0.933f}, {0.25f, 0.933f}},
+      {{0.25f, 0.933f}, {0, 0.5f}},
+      {{0, 0.5f}, {0.25f, 0.067f}},
+      {{0.25f, 0.067f}, {0.75f, 0.067f}},
+      {{0.75f, 0.067f}, {1, 0.5f}},
+      {{1, 0.5f}, {0, 0.5f}},
+      {{0.75f, 0.933f}, {0.25f, 0.067f}},
+      {{0.25f, 0.933f}, {0.75f, 0.067f}}},
+     {}},
+    {"kite with its axis",
+     {{{0.5f, 0}, {0.8f, 0.3f}},
+      {{0.8f, 0.3f}, {0.5f, 1}},
+      {{0.5f, 1}, {0.2f, 0.3f}},
+      {{0.2f, 0.3f}, {0.5f, 0}},
+      {{0.5f, 0}, {0.5f, 1}}},
+     {}},
+};
+
 /// The ends of a line, or the middle and the radii of a curve.
 struct Place {
     explicit Place(const Figure& figure) {
@@ -186,7 +240,7 @@ public:
     Drawing drawing;
     std::mt19937 random;
 
-private:
+protected:
     struct Piece {
         Place drawn;
         std::vector<Point> corners;  ///< where the ends of a line were meant to be
@@ -197,12 +251,17 @@ private:
     };
 
     Point roughly(Point place);
+    Point cornerNow(Point corner) const;
+    /// Notes how far what was settled has moved since then.
+    void compareWith(const std::vector<Place>& settled);
+
+    std::vector<Piece> pieces;
+
+private:
     void beautify(const Figures& fresh);
     /// Where each piece is now; the last are missing when some are lost.
     std::vector<Place> placesNow() const;
-    Point cornerNow(Point corner) const;
 
-    std::vector<Piece> pieces;
     float settledMove = 0;
 };
 
@@ -266,6 +325,10 @@ Point Pupil::roughly(Point place) {
 void Pupil::beautify(const Figures& fresh) {
     const std::vector<Place> settled = placesIn(drawing.field);
     drawing.draw(fresh);
+    compareWith(settled);
+}
+
+void Pupil::compareWith(const std::vector<Place>& settled) {
     std::vector<Place> now = placesIn(drawing.field);
     for (const Place& place : settled)
         settledMove = std::max(settledMove, place.distanceTo(*nearestTo(place, now)));
@@ -308,6 +371,61 @@ Pupil pupilWhoDrew(const SchoolFigure& figure, bool inTurn, bool besideOthers, u
     return pupil;
 }
 
+/// Draws on a device, one stroke for each chain and each curve.
+class PupilWithPen : public Pupil {
+public:
+    explicit PupilWithPen(unsigned hand)
+        : Pupil(hand),
+          sketch(SketchPen(hand % 3 == 0 ? 0.1f : 0.8f, hand + 1, hand % 3 == 2 ? 2 : 4)) {
+        sketch.device = hand % 2 == 0 ? Device::At60Hertz : Device::At240Hertz;
+    }
+
+    /// In turn, the pen rests before each stroke for so long that it may be a mark.
+    void draw(const SchoolFigure& figure, Point origin, float size, bool inTurn) {
+        PenInk fresh;
+        const auto add = [&](const PenStroke& stroke) {
+            fresh.push_back(stroke);
+            if (inTurn)
+                put(std::exchange(fresh, {}));
+        };
+        const auto placed = [&](Point place) {
+            return origin + Point(place.x() * size, place.y() * size);
+        };
+        for (const std::vector<Point>& chain : figure.chains) {
+            std::vector<Point> corners, way;
+            for (const Point& place : chain) {
+                corners.push_back(placed(place));
+                way.push_back(roughly(inTurn ? cornerNow(corners.back()) : corners.back()));
+            }
+            for (size_t n = 0; n + 1 < way.size(); ++n)
+                pieces.push_back({Place(line(way[n], way[n + 1])), {corners[n], corners[n + 1]}});
+            add(sketch.pen.through(way));
+        }
+        for (const SchoolFigure::Round& round : figure.rounds) {
+            const Point center = placed(round.center);
+            const float radiusX = round.radiusX * size, radiusY = round.radiusY * size;
+            pieces.push_back(
+                {Place(ellipse(center, radiusX, radiusY, 0, round.start, round.sweep)), {}});
+            add(sketch.pen.arc({center.x(), center.y(), radiusX, radiusY}, round.start,
+                               round.sweep));
+        }
+        if (!inTurn)
+            put(fresh);
+    }
+
+    LiveSketch sketch;
+
+private:
+    void put(const PenInk& ink) {
+        const std::vector<Place> settled = placesIn(drawing.field);
+        sketch.put(ink);
+        drawing.field = sketch.field();
+        compareWith(settled);
+    }
+};
+
+class LiveSchoolFigures : public SharedEngineTest {};
+
 }  // namespace
 
 TEST(SchoolFigures, WhatIsDrawnStaysDrawn) {
@@ -336,5 +454,23 @@ TEST(SchoolFigures, ATriangleBecomesEquilateralAlsoBesideOthers) {
             lengths.push_back(nivu::pointDistance(side->from, side->to));
         const auto [shortest, longest] = std::ranges::minmax(lengths);
         EXPECT_NEAR(shortest, longest, 2 * exact) << "seed " << seed;
+    }
+}
+
+TEST_F(LiveSchoolFigures, NoStrokeIsAMarkOrPartOfAnArrow) {
+    const auto draw = [](const SchoolFigure& figure, bool inTurn) {
+        for (unsigned hand = 0; hand < 12; ++hand) {
+            PupilWithPen pupil(hand);
+            pupil.draw(figure, {100, 100}, 290 + 15 * static_cast<float>(hand), inTurn);
+            EXPECT_EQ(pupil.sketch.host.gestures(), "") << figure.name << ", hand " << hand;
+            EXPECT_EQ(pupil.damage(), "")
+                << figure.name << (inTurn ? ", in turn" : ", at once") << ", hand " << hand;
+        }
+    };
+    for (const SchoolFigure& figure : figuresLikeMarks)
+        draw(figure, true);
+    for (const SchoolFigure& figure : figuresLikeArrows) {
+        draw(figure, true);
+        draw(figure, false);
     }
 }

@@ -9,7 +9,6 @@ namespace {
 using nivu::Point;
 
 constexpr float pointGap = 3;
-constexpr int64_t pointMs = 4;
 constexpr int64_t strokeGapMs = 60;
 
 /// `forward` from a place towards another, and `aside` from that way.

@@ -13,8 +13,9 @@ class SketchPen {
 public:
     using Point = nivu::Point;
 
-    /// Points stray by up to `shake` each way.
-    explicit SketchPen(float shake = 0.3F, uint32_t seed = 1) : shake(shake), random(seed) {}
+    /// Points stray by up to `shake` each way. The pen goes on by 3 pixels in `pointMs`.
+    explicit SketchPen(float shake = 0.3F, uint32_t seed = 1, int64_t pointMs = 4)
+        : shake(shake), pointMs(pointMs), random(seed) {}
 
     /// Time between the last stroke and the next. A mark that follows a shape within the freeze
     /// time-out, or within a second if that is less, is taken for more of the drawing.
@@ -43,6 +44,7 @@ private:
     float stray();
 
     float shake;
+    int64_t pointMs;
     std::minstd_rand random;
     int64_t time = 0;
 };

@@ -3,6 +3,7 @@
 
 #include <unordered_map>
 
+#include "sketch/beautifier/factories/implicitfactory.h"
 #include "sketch/beautifier/factories/impliedfactory.h"
 
 namespace kx {
@@ -76,6 +77,7 @@ public:
 
 private:
     bool attract(const BridgePtr& bridge, const ItemPtr& p, const ItemPtr& q);
+    bool isSettled(const ItemPtr& point) const;
 
     const float tolerance;
     std::unordered_map<ItemPtr, ConstraintList> holders;  ///< of each point
@@ -98,8 +100,22 @@ void Attraction::replaceBridgePoint(const BridgePtr& bridge, const ItemPtr& kept
     joined.join(kept, dropped);
 }
 
+/// Whether nothing holds the point but what earlier runs have solved.
+bool Attraction::isSettled(const ItemPtr& point) const {
+    const auto held = holders.find(point);
+    return held == holders.end() || std::ranges::none_of(held->second, [](const Constraint& c) {
+               return (isExplicit(c) && c->isNew) ||
+                      std::ranges::any_of(c->items(), [](const ItemPtr& item) {
+                          return item && item->itemBridge() && isFresh(item->itemBridge());
+                      });
+           });
+}
+
 bool Attraction::attract(const BridgePtr& bridge, const ItemPtr& p, const ItemPtr& q) {
-    if (pointDistance(p->pointIn(), q->pointIn()) < tolerance)
+    const float distance = pointDistance(p->pointIn(), q->pointIn());
+    // What is settled is where it belongs: two places there are not one for being near.
+    if (distance < tolerance && (distance < ImplicitFactory::attractionTolerance(false, true) ||
+                                 isFresh(bridge) || !isSettled(p) || !isSettled(q)))
         return true;
     const JoinedPoints::Group& atP = joined.findJunctionJoinedItems(p);
     const JoinedPoints::Group& atQ = joined.findJunctionJoinedItems(q);

@@ -158,7 +158,9 @@ void Rebuilder::angleValue(const Stored& stored) {
              first, last, record.gesturePoint, fittedMark(record.gesturePath, first, last),
              record.value, ExplicitFactory::anyAngle)) {
         carryOverToAngle(stored, angle);
-        angle->isNew = record.isNew;
+        // The host asks for values alone; a right angle has been met before.
+        angle->isNew = record.isNew && record.tangibleType == ConstraintData::AngleValue &&
+                       record.applicationState != ConstraintData::Applied;
         angle->score = record.score;
         result.append(angle);
     }
@@ -224,10 +226,9 @@ void Rebuilder::otherKind(const Stored& stored) {
             !isSamePoint(rebuilt->items().first()->pointIn(), stored.record->gesturePoint))
             continue;
         rebuilt->timeStamp = stored.record->timeStamp;
-        // All that touched fresh ink was stored as new. But a first mark waits for one run only,
-        // and new joints count as those of one loop, which meet in one point.
-        if (rebuilt->partial || rebuilt->atomicType == ConstraintData::Junction)
-            rebuilt->isNew = false;
+        // All that touched fresh ink was stored as new. But none of these is asked for again, which
+        // would free the whole figure to meet it.
+        rebuilt->isNew = false;
         result.append(rebuilt);
     }
 }

@@ -100,6 +100,20 @@ bool isBesideEllipse(const ItemBridge& body, const nivu::Point& point, const niv
            (foci && isSamePoint(point, nivu::Point::middle(foci->first, foci->second)));
 }
 
+/// Whether the point is the far end of a line that meets the other at an angle, as a barb does its
+/// arrow. Laid on the other line it would be gone.
+bool isFarEndOfBarb(const ItemBridge& bridge, const ItemBridge& body, const nivu::Point& end) {
+    constexpr float sharpestAngle = 8 * nivu::geom::PI / 180;
+    const auto ends = drawnPair(bridge, SketchPoint::Extremities);
+    if (!bridge.isLine() || !body.isLine() || !ends ||
+        bridge.length->floatIn() < 2 * Constraint::LengthTolerance ||
+        std::abs(nivu::foldHalfTurn(bridge.slope->floatIn() - body.slope->floatIn())) <
+            sharpestAngle)
+        return false;
+    const nivu::Point& other = isSamePoint(end, ends->first) ? ends->second : ends->first;
+    return body.distanceToInputBridge(other) < body.distanceToInputBridge(end);
+}
+
 ItemPtr addInternalPoint(const BridgePtr& bridge, const nivu::Point& position) {
     const ItemPtr point = std::make_shared<SketchPoint>(bridge, SketchPoint::Internal, position, 0);
     bridge->addPoint(point);
@@ -119,7 +133,8 @@ ConstraintList connectionsOnto(const BridgePtr& body, const BridgePtr& bridge, f
     for (int i = 0; i < points.size(); ++i) {
         const nivu::Point drawn = points[i]->pointIn();
         if (!isDetected(scores[i]) || !isIn(area, drawn) ||
-            !mayJoin(points[i], body->distanceToInputBridge(drawn), tolerance, area))
+            !mayJoin(points[i], body->distanceToInputBridge(drawn), tolerance, area) ||
+            (!area && isFarEndOfBarb(*bridge, *body, drawn)))
             continue;
         const auto foot = footOn(*body, drawn);
         if (foot && !isBesideEllipse(*body, drawn, *foot, tolerance)) {
