@@ -40,14 +40,16 @@ public:
                                          ConstraintData::TangibleType gesture,
                                          const InkRange& gestureRange, bool secondPass);
 
-    // These two turn every pending first mark into a request for a value, which the next run meets.
+    // Equal lengths and equal angles need a mark each, so the first one drawn waits for another.
+    // These two turn every mark that waits into a request for a value, which the next run meets.
     static InkField setAngleValueConstraint(const InkField& field, float degrees);
     static InkField setLengthValueConstraint(const InkField& field, float length);
 
     /// Sets the process-wide tolerances for that page size, as every run does.
     static void tuneFor(const geometry::GeometryParameters& params);
 
-    // For the factories and the solver.
+    // For the factories and the solver. A bridge is one drawn dot, line or arc together with the
+    // points and slopes that are solved for it.
 
     using Bridge = nivu::SharedPtr<ItemBridge>;
     /// As a depth: as far as the joints lead.
