@@ -72,7 +72,7 @@ SketchOracle::SketchOracle(const InputMethodConfig* config, EditListener* listen
 bool SketchOracle::init() {
     Error error = Error::EngineNotLoaded;
     if (recognizer) {
-        recognizer->setId("oracle");
+        recognizer->setId(oracleId);
         recognizer->setCoordinateResolution(config->coordinateResolution());
         error = recognizer->init() ? Error::None : Error::EngineNotInitialized;
     }
