@@ -5,6 +5,7 @@
 
 #include "core/log.h"
 #include "im/edit/editgeometry.h"
+#include "im/edit/scribble.h"
 #include "im/text/activewords.h"
 #include "ink/tree/spelling.h"
 
@@ -155,6 +156,7 @@ void CursiveOracle::updateRatingsWithAbsoluteFeatures() {
         0.7f * flatBox * std::max(struck, rate(wet.lineFlatness, 0.4f, 0.2f) * level);
     const bool isVertical = wet.orientation == EditFeatures::TopToBottomStroke ||
                             wet.orientation == EditFeatures::BottomToTopStroke;
+    const float scribble = scribbleRating(wet, WritingKind::Text);
     const bool isJoinShaped = context->gestureSet.has(InputMethod::Gesture::Unnamed);
 
     for (EditFeatures* f : context->getImpactedFeaturesList()) {
@@ -166,8 +168,7 @@ void CursiveOracle::updateRatingsWithAbsoluteFeatures() {
         if (isJoinShaped)
             f->joinLinkRating *= rate(1 - wet.straightness, 0.07f, 0.05f);
         f->overwriteRating *= std::sqrt(std::max(likeness, 0.f));
-        f->scratchOutRating *=
-            std::max(rate(wet.scratchOutScore, 0.75f, 0.08f), rate(wet.density, 2.5f, 1));
+        f->scratchOutRating *= scribble;
     }
     if (crossesLetters(*context))
         dropGesturesOfBars(*context);

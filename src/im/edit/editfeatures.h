@@ -29,12 +29,8 @@ public:
     /// `midlineShift` is the mean of the field, -1 when no line height is known, here and below.
     void computeAbsoluteFeatures(float midlineShift);
     void computeAbsoluteFeaturesSub(const nivu::List<nivu::Path>& paths);
-    /// The few of them that the two questions below need.
+    /// The few of them that tell whether the ink erases, whatever stands beside it.
     void computeEraseFeatures();
-    /// Whether a stroke goes to and fro as no letter does: an "M" and a "W" are zigzags too.
-    bool isScribble(float midlineShift) const;
-    /// Whether a stroke that follows a scribble erases too, and begins no new text.
-    bool goesOnErasing(float midlineShift) const;
     nivu::Rect getMidCharRect() const;
     nivu::List<nivu::Path> insideSubPathList(const nivu::Rect& rect) const;
     float insideWidth(const nivu::Rect& rect) const;
@@ -132,6 +128,9 @@ public:
     /// The first thirteen ratings in the order above, which is that of the decisions.
     static const std::array<float EditFeatures::*, 13> ratings;
 };
+
+/// The rating from which on a gesture counts.
+inline constexpr float gestureFloor = 0.2f;
 
 /// Empty for none.
 inline nivu::String labelOf(const EditFeatures* word) {

@@ -4,6 +4,7 @@
 
 #include "im/edit/editgeometry.h"
 #include "im/edit/editoracle.h"
+#include "im/edit/scribble.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
 #include "ink/tree/reading.h"
@@ -26,7 +27,6 @@ using Gesture = InputMethod::Gesture;
 using GestureType = InputMethod::GestureType;
 using Words = nivu::List<EditFeatures*>;
 
-constexpr float gestureFloor = 0.2f;  ///< the rating from which on a gesture counts
 constexpr int newLineDelayMs = 1000;
 constexpr int quickGestureDelayMs = 200;
 constexpr float farAway = std::numeric_limits<float>::max();
@@ -55,13 +55,6 @@ Words viewsOf(std::vector<EditFeatures>& words) {
     std::vector<EditFeatures*> views(words.size());
     std::ranges::transform(words, views.begin(), [](EditFeatures& word) { return &word; });
     return views;
-}
-
-Segment segmentOf(const nivu::List<InkItem>& strokes) {
-    Segment segment;
-    for (const InkItem& stroke : strokes)
-        segment.append(ItemRange(stroke));
-    return segment;
 }
 
 bool isShape(const InkRange& ink) {
@@ -270,29 +263,6 @@ bool isBeside(const InkItem& stroke, const nivu::Rect& ink, float midlineShift) 
     const bool isStem = ink.getWidth() < 0.3f * midlineShift && ink.getHeight() > midlineShift;
     const float dx = (isStem ? 1.5f : 0.5f) * midlineShift, dy = 1.5f * midlineShift;
     return stroke.boundingRect().intersects(ink.adjusted(-dx, -dy, dx, dy));
-}
-
-EditFeatures measured(const InkItem& stroke) {
-    EditFeatures ink(segmentOf({stroke}));
-    ink.computeEraseFeatures();
-    return ink;
-}
-
-/// Whether the strokes scratch out in one go or in several.
-bool scratchOut(const nivu::List<InkItem>& strokes, float midlineShift) {
-    return !strokes.isEmpty() && measured(strokes.first()).isScribble(midlineShift) &&
-           std::all_of(strokes.begin() + 1, strokes.end(), [=](const InkItem& stroke) {
-               return measured(stroke).goesOnErasing(midlineShift);
-           });
-}
-
-/// The score of a zigzag misjudges an "M", and several scratches that are no zigzag together.
-void judgeScratchOut(EditFeatures& wet, float midlineShift) {
-    const nivu::List<InkItem> strokes = wet.segment.items();
-    if (strokes.size() > 1 && scratchOut(strokes, midlineShift))
-        wet.scratchOutScore = 1;
-    else if (strokes.size() == 1 && !wet.isScribble(midlineShift))
-        wet.scratchOutScore = 0;
 }
 
 }  // namespace
@@ -506,20 +476,16 @@ void EditOracle::decideOnPendingStrokes() {
     decideOnWetInk(wet, underlineMode, !label.isEmpty());
 }
 
-/// A word may be scratched out as soon as it is written: nobody goes on with it like that. Over a
-/// single letter it may be the pen that goes round again.
+/// A word may be scratched out as soon as it is written: nobody goes on with it like that.
 void EditOracle::considerScratchOut(const WetInk& wet, bool underlineMode) {
     const Words& words = context->overlappedWords;
-    constexpr float leastZigzag = 0.7f;
     if (!freeWriting || symbolWriting || words.isEmpty())
         return;
     const float midlineShift = meanMidlineShift(words);
-    const Segment ink = segmentOf(wet.strokes);
-    context->scratchesOut = inkBox(ink).getWidth() > midlineShift &&
-                            measured(wet.strokes.first()).scratchOutScore > leastZigzag &&
-                            scratchOut(wet.strokes, midlineShift);
+    context->scratchesOut = isScratchOutOfNewWord(wet.strokes, midlineShift);
     if (!context->scratchesOut)
         return;
+    const Segment ink = segmentOf(wet.strokes);
     context->appendType =
         context->appendType && std::all_of(words.begin(), words.end(), [&](EditFeatures* word) {
             return goesOnAfter(word->segment, ink, *context, 0, underlineMode);
@@ -536,8 +502,9 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
         if (!EditFeatures::wetInkIsOnADifferentLineFromDryInk(first, word->segment, false))
             line.append(word);
     const float midlineShift = meanMidlineShift(line);
-    const bool isScribble = !symbolWriting && measured(pending.first()).isScribble(midlineShift);
-    const int delay = isScribble ? 0 : editDelay;
+    const bool beginsWithScribble =
+        !symbolWriting && isScribble(measuredAlone(pending.first()), midlineShift);
+    const int delay = beginsWithScribble ? 0 : editDelay;
     const auto goesOn = [&](const InkItem& stroke) {
         const Segment ink = segmentOf({stroke});
         return std::all_of(line.begin(), line.end(), [&](const EditFeatures* word) {
@@ -549,10 +516,10 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
     // So are two changes at different places of the text.
     nivu::Rect box = pending.first().boundingRect();
     // So are scratching out and what is written there at once.
-    const bool scratches = !isWriting && isScribble;
+    const bool scratches = !isWriting && beginsWithScribble;
     const auto belongs = [&](const InkItem& stroke) {
         return goesOn(stroke) == isWriting && (isWriting || isBeside(stroke, box, midlineShift)) &&
-               (!scratches || measured(stroke).goesOnErasing(midlineShift));
+               (!scratches || goesOnErasing(measuredAlone(stroke), midlineShift));
     };
     int count = 1;
     while (count < pending.size() && pendingStrokeLine(count) == pendingStrokeLine(0) &&

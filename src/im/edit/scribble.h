@@ -1,0 +1,36 @@
+#pragma once
+
+#include "im/edit/editfeatures.h"
+
+// What scratches out, and what only looks like it. Letters, symbols and figures go to and fro too,
+// those of each kind of writing in their own way.
+
+namespace kx {
+
+enum class WritingKind { Text, Boxes, Calculation, Sketch };
+
+/// How surely wet ink is a scribble by its shape, from 0 to 1; its absolute features are known.
+float scribbleRating(const EditFeatures& wet, WritingKind kind);
+/// The same for a scribble on a sketch that erases nothing. Against the lines of a drawing any
+/// zigzag counts as straight; by itself it must be, or it is a spring or a wave.
+float missedScribbleRating(EditFeatures wet);
+
+// In free text strokes are judged one by one too, before it is known which belong together. The
+// midline shift is the mean of the letters beside them, 0 without any.
+
+/// A stroke with the few features that the questions below need.
+EditFeatures measuredAlone(const InkItem& stroke);
+/// Whether a stroke goes to and fro as no letter does: an "M" and a "W" are zigzags too.
+bool isScribble(const EditFeatures& stroke, float midlineShift);
+/// Whether a stroke that follows a scribble erases too, and begins no new text.
+bool goesOnErasing(const EditFeatures& stroke, float midlineShift);
+/// Whether the strokes scratch out in one go or in several.
+bool isScratchOut(const nivu::List<InkItem>& strokes, float midlineShift);
+/// Whether they do so even over a word that is still being written. Over a single letter it may be
+/// the pen that goes round again.
+bool isScratchOutOfNewWord(const nivu::List<InkItem>& strokes, float midlineShift);
+/// Mends the scratch-out score of wet ink: that of a zigzag misjudges an "M", and several scratches
+/// that are no zigzag together.
+void judgeScratchOut(EditFeatures& wet, float midlineShift);
+
+}  // namespace kx
