@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <limits>
+#include <set>
 #include <utility>
 
 #include "im/edit/editgeometry.h"
@@ -247,6 +248,15 @@ bool isReached(const EditFeatures& word, const EditFeatures& wet) {
     return std::any_of(strokes.begin(), strokes.end(), [&zone](const ItemRange& stroke) {
         return stroke.item().boundingRect().intersects(zone);
     });
+}
+
+/// The lines that a gesture is meant for. On close lines its ink reaches into the next ones too.
+std::set<int> ratedLines(const Words& words, float EditFeatures::*rating) {
+    std::set<int> lines;
+    for (const EditFeatures* word : words)
+        if (word->*rating >= gestureFloor)
+            lines.insert(word->lineIndex);
+    return lines;
 }
 
 /// The mean midline shift of the words; 0 without any.
@@ -772,14 +782,16 @@ void EditOracle::appendWetInk() {
 InkRange EditOracle::sweptInk() const {
     const int decision = context->decision;
     const bool isUnderline = decision == Underline;
+    const auto rating = EditFeatures::ratings[static_cast<size_t>(decision)];
+    const std::set<int> lines = ratedLines(context->overlappedWords, rating);
     const auto isTaken = [&](const EditFeatures& word) {
         if (!isUnderline && !isReached(word, *context->wetFeatures))
             return false;
-        if (word.*EditFeatures::ratings[static_cast<size_t>(decision)] >= gestureFloor)
+        if (word.*rating >= gestureFloor)
             return true;
         if (isUnderline)
             return word.UHSR > 0.4f;
-        return !symbolWriting &&
+        return !symbolWriting && lines.contains(word.lineIndex) &&
                (word.EXHSR >= 0.8f || (decision == StrikeThrough && word.HSR >= 0.25f));
     };
     InkRange ink = inkOf(context->overlappedWords, isTaken);
@@ -808,12 +820,14 @@ InkRange EditOracle::sweptInk() const {
 InkRange EditOracle::overwrittenInk() const {
     // An "o" on an integral sign makes it a contour integral.
     const bool isCircle = labelOf(context->wetFeatures->segment).containsOneCharOf("0Oo");
+    const std::set<int> lines =
+        ratedLines(context->overlappedWords, &EditFeatures::overwriteRating);
     return inkOf(context->overlappedWords, [&](const EditFeatures& word) {
         if (!isReached(word, *context->wetFeatures))
             return false;
         const bool isRated = word.overwriteRating >= gestureFloor;
         if (!symbolWriting)
-            return isRated || word.EXHSR >= 0.5f;
+            return isRated || (word.EXHSR >= 0.5f && lines.contains(word.lineIndex));
         const nivu::String label = labelOf(word.segment);
         return isRated && !isRoot(label) && label != "-" && !(isCircle && isIntegral(label));
     });

@@ -417,6 +417,39 @@ TEST(LiveCursiveThreads, ScratchOutAWordInSeveralGoes) {
     }
 }
 
+TEST(LiveCursiveThreads, EraseNothingOfTheNextLineHoweverCloseItIs) {
+    for (const float lineGap : {40, 48}) {
+        Page page;
+        page.writer = Writer({.lineGap = lineGap, .seed = 2});
+        page.inputMethod.setField(InkField());  // without its guide lines
+        page.write("we see some new water\n");
+        std::vector<PenInk> words;
+        for (const char* word : {"now ", "home ", "is"})
+            words.push_back(page.write(word));
+        const InkField written = page.inputMethod.field();
+        page.writer.wait(5000);
+        page.writer.moveTo(PenBox(PenInk{words[1][0]}).left, 100 + lineGap);
+        const struct {
+            PenInk ink;
+            const char* second;
+        } cases[] = {
+            {{page.writer.scratchOut(words[0])}, "home is"},
+            {{page.writer.scratchOut(words[1])}, "now is"},
+            {{page.writer.scratchOut(words[2])}, "now home"},
+            {page.writer.write("T"), "now Tome is"},
+        };
+        for (const Device device : everyDevice) {
+            page.device = device;
+            for (const auto& c : cases) {
+                page.inputMethod.setField(written);
+                page.putTogether(c.ink);
+                EXPECT_EQ(page.text(), "we see some new water\n" + nivu::String(c.second))
+                    << lineGap << " " << device;
+            }
+        }
+    }
+}
+
 TEST(LiveCursiveThreads, WriteALetterOverAnother) {
     for (const float xHeight : {14, 20}) {
         Page page;
