@@ -492,7 +492,7 @@ void EditOracle::considerScratchOut(const WetInk& wet, bool underlineMode) {
     if (!freeWriting || symbolWriting || words.isEmpty())
         return;
     const float midlineShift = meanMidlineShift(words);
-    context->scratchesOut = isScratchOutOfNewWord(wet.strokes, midlineShift);
+    context->scratchesOut = isScratchOutOfNewWord(wet.strokes, {words, midlineShift});
     if (!context->scratchesOut)
         return;
     const Segment ink = segmentOf(wet.strokes);
@@ -512,8 +512,9 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
         if (!EditFeatures::wetInkIsOnADifferentLineFromDryInk(first, word->segment, false))
             line.append(word);
     const float midlineShift = meanMidlineShift(line);
+    const Letters letters{line, midlineShift};
     const bool beginsWithScribble =
-        !symbolWriting && isScribble(measuredAlone(pending.first()), midlineShift);
+        !symbolWriting && isScribble(measuredAlone(pending.first()), letters);
     const int delay = beginsWithScribble ? 0 : editDelay;
     const auto goesOn = [&](const InkItem& stroke) {
         const Segment ink = segmentOf({stroke});
@@ -529,7 +530,7 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
     const bool scratches = !isWriting && beginsWithScribble;
     const auto belongs = [&](const InkItem& stroke) {
         return goesOn(stroke) == isWriting && (isWriting || isBeside(stroke, box, midlineShift)) &&
-               (!scratches || goesOnErasing(measuredAlone(stroke), midlineShift));
+               (!scratches || goesOnErasing(measuredAlone(stroke), letters));
     };
     int count = 1;
     while (count < pending.size() && pendingStrokeLine(count) == pendingStrokeLine(0) &&
@@ -612,7 +613,7 @@ void EditOracle::rateGestures() {
     nivu::Rect inside;
     wet.computeAbsoluteFeatures(lineHeight);
     if (!symbolWriting)
-        judgeScratchOut(wet, lineHeight);
+        judgeScratchOut(wet, {context->overlappedWords, lineHeight});
     for (EditFeatures* word : context->overlappedWords) {
         word->computeRelativeFeatures(wet, symbolWriting);
         crossings += word->NI;

@@ -45,9 +45,85 @@ constexpr float widestLetter = 2;   ///< in midline shifts
 constexpr float largestDot = 0.5f;  ///< in midline shifts
 constexpr float leastZigzag = 0.7f;
 constexpr float densestOfLetters = 1.45f;
-constexpr float densestOfUprightLetters = 1.8f;  ///< "m"
-constexpr float densestOfAll = 2.5f;             ///< of letters that are written over once more
+constexpr float densestOfUprightLetters = 1.95f;  ///< a narrow "m"
+constexpr float densestOfAll = 2.5f;              ///< of letters that are written over once more
 constexpr float leastStrike = 0.9f;
+
+/// How often a stroke goes through the middle of its box, from one side to the other.
+struct Passes {
+    int count = 0;
+    /// From 0, when they stand at even distances, to 1, when every second one goes back over the
+    /// one before, as along the stems of an "m".
+    float unevenness = 0;
+};
+
+using Coordinate = float (nivu::Point::*)() const;
+
+Passes passesOf(const nivu::Path& stroke, Coordinate along, Coordinate across, float middle,
+                float extent) {
+    constexpr float undecided = 0.15f;  // on either side of the middle, as a share of the box
+    Passes passes;
+    float distances[] = {0, 0};  // taken in turns
+    float lastPass = 0;
+    const nivu::Point* last = nullptr;  // clearly on one side
+    for (const nivu::Point& point : stroke.points()) {
+        const float part = (point.*along)() - middle;
+        if (std::abs(part) <= undecided * extent)
+            continue;
+        if (last && (part < 0) != ((last->*along)() < middle)) {
+            const float pass = ((last->*across)() + (point.*across)()) / 2;
+            if (passes.count > 0)
+                distances[passes.count % 2] += std::abs(pass - lastPass);
+            lastPass = pass;
+            ++passes.count;
+        }
+        last = &point;
+    }
+    passes.unevenness = ratio(std::abs(distances[0] - distances[1]), distances[0] + distances[1]);
+    return passes;
+}
+
+/// Around the old letters that a stroke lies on, and does not only touch; null without any.
+nivu::Rect lettersUnder(const nivu::Rect& stroke, const Letters& letters) {
+    nivu::Rect under;
+    for (const EditFeatures* letter : letters.list) {
+        const nivu::Rect box = realInkBox(letter->segment);
+        const float shared =
+            std::min(box.getRight(), stroke.getRight()) - std::max(box.getLeft(), stroke.getLeft());
+        if (box.intersects(stroke) && shared >= std::min(box.getWidth(), stroke.getWidth()) / 2)
+            under = under.united(box);
+    }
+    return under;
+}
+
+/// Whether a stroke keeps to the old letters under it. A new letter is as wide as it will.
+bool keepsTo(const Letters& letters, const nivu::Rect& stroke) {
+    constexpr float narrowest = 0.9f, margin = 0.4f;  // in midline shifts
+    const float width = lettersUnder(stroke, letters).getWidth();
+    return stroke.getWidth() <=
+           std::max(width, narrowest * letters.midlineShift) + margin * letters.midlineShift;
+}
+
+/// Whether a stroke goes through its middle more often than any letter, or as often as an "m" but
+/// more evenly, on no more room than the letters that it scratches out.
+bool isScribbledLetter(const EditFeatures& stroke, const Letters& letters) {
+    constexpr int fewestUpright = 5;  // as many as an "m" has
+    constexpr int mostUpright = 7;    // of an "m" that is joined on both sides
+    constexpr int mostLevel = 4;      // "3"
+    constexpr float leastUnevenM = 0.42f;
+    constexpr float straightestM = 0.78f;  // of its scratch-out score
+    const nivu::Path path = firstPath(stroke.segment);
+    const nivu::Rect box = path.boundingRect();
+    if (box.getWidth() > widestLetter * letters.midlineShift)
+        return false;
+    const Passes upright =
+        passesOf(path, &nivu::Point::y, &nivu::Point::x, box.center().y(), box.getHeight());
+    const Passes level =
+        passesOf(path, &nivu::Point::x, &nivu::Point::y, box.center().x(), box.getWidth());
+    return upright.count > mostUpright || level.count > mostLevel ||
+           (upright.count >= fewestUpright && upright.unevenness < leastUnevenM &&
+            stroke.scratchOutScore > straightestM && keepsTo(letters, box));
+}
 
 /// Whether ink goes to and fro as no symbol does, however small it is: one over an exponent is
 /// small beside the other symbols.
@@ -99,41 +175,45 @@ EditFeatures measuredAlone(const InkItem& stroke) {
     return features;
 }
 
-bool isScribble(const EditFeatures& stroke, float midlineShift) {
+bool isScribble(const EditFeatures& stroke, const Letters& letters) {
     const nivu::Rect box = inkBox(stroke.segment);
     const bool isUpright = std::abs(stroke.mainOrientation) > nivu::geom::quarterPI;
     const bool isNoLetter =
-        box.getWidth() > widestLetter * midlineShift ||
+        box.getWidth() > widestLetter * letters.midlineShift ||
         stroke.density > (isUpright ? densestOfUprightLetters : densestOfLetters);
-    const bool isDot = std::max(box.getWidth(), box.getHeight()) < largestDot * midlineShift;
-    return !isDot &&
-           ((isNoLetter && stroke.scratchOutScore > leastZigzag) || stroke.density > densestOfAll);
+    const bool isDot =
+        std::max(box.getWidth(), box.getHeight()) < largestDot * letters.midlineShift;
+    return !isDot && ((isNoLetter && stroke.scratchOutScore > leastZigzag) ||
+                      stroke.density > densestOfAll || isScribbledLetter(stroke, letters));
 }
 
-bool goesOnErasing(const EditFeatures& stroke, float midlineShift) {
-    return isScribble(stroke, midlineShift) ||
+bool goesOnErasing(const EditFeatures& stroke, const Letters& letters) {
+    return isScribble(stroke, letters) ||
            (stroke.strikeThroughScore > leastStrike &&
-            inkBox(stroke.segment).getWidth() > widestLetter * midlineShift);
+            inkBox(stroke.segment).getWidth() > widestLetter * letters.midlineShift);
 }
 
-bool isScratchOut(const nivu::List<InkItem>& strokes, float midlineShift) {
-    return !strokes.isEmpty() && isScribble(measuredAlone(strokes.first()), midlineShift) &&
+bool isScratchOut(const nivu::List<InkItem>& strokes, const Letters& letters) {
+    return !strokes.isEmpty() && isScribble(measuredAlone(strokes.first()), letters) &&
            std::all_of(strokes.begin() + 1, strokes.end(), [=](const InkItem& stroke) {
-               return goesOnErasing(measuredAlone(stroke), midlineShift);
+               return goesOnErasing(measuredAlone(stroke), letters);
            });
 }
 
-bool isScratchOutOfNewWord(const nivu::List<InkItem>& strokes, float midlineShift) {
-    return inkBox(segmentOf(strokes)).getWidth() > midlineShift &&
+bool isScratchOutOfNewWord(const nivu::List<InkItem>& strokes, const Letters& letters) {
+    const nivu::Rect box = inkBox(segmentOf(strokes));
+    return box.getWidth() > letters.midlineShift && !lettersUnder(box, letters).isNull() &&
            measuredAlone(strokes.first()).scratchOutScore > leastZigzag &&
-           isScratchOut(strokes, midlineShift);
+           isScratchOut(strokes, letters);
 }
 
-void judgeScratchOut(EditFeatures& wet, float midlineShift) {
+void judgeScratchOut(EditFeatures& wet, const Letters& letters) {
     const nivu::List<InkItem> strokes = wet.segment.items();
-    if (strokes.size() > 1 && isScratchOut(strokes, midlineShift))
+    const bool isOne = strokes.size() == 1;
+    if (isOne ? isScribbledLetter(measuredAlone(strokes.first()), letters)
+              : isScratchOut(strokes, letters))
         wet.scratchOutScore = 1;
-    else if (strokes.size() == 1 && !isScribble(wet, midlineShift))
+    else if (isOne && !isScribble(wet, letters))
         wet.scratchOutScore = 0;
 }
 

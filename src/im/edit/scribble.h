@@ -15,22 +15,27 @@ float scribbleRating(const EditFeatures& wet, WritingKind kind);
 /// zigzag counts as straight; by itself it must be, or it is a spring or a wave.
 float missedScribbleRating(EditFeatures wet);
 
-// In free text strokes are judged one by one too, before it is known which belong together. The
-// midline shift is the mean of the letters beside them, 0 without any.
+// In free text strokes are judged one by one too, before it is known which belong together.
+
+/// The old letters under and beside the strokes.
+struct Letters {
+    const nivu::List<EditFeatures*>& list;
+    float midlineShift;  ///< the mean
+};
 
 /// A stroke with the few features that the questions below need.
 EditFeatures measuredAlone(const InkItem& stroke);
 /// Whether a stroke goes to and fro as no letter does: an "M" and a "W" are zigzags too.
-bool isScribble(const EditFeatures& stroke, float midlineShift);
+bool isScribble(const EditFeatures& stroke, const Letters& letters);
 /// Whether a stroke that follows a scribble erases too, and begins no new text.
-bool goesOnErasing(const EditFeatures& stroke, float midlineShift);
+bool goesOnErasing(const EditFeatures& stroke, const Letters& letters);
 /// Whether the strokes scratch out in one go or in several.
-bool isScratchOut(const nivu::List<InkItem>& strokes, float midlineShift);
+bool isScratchOut(const nivu::List<InkItem>& strokes, const Letters& letters);
 /// Whether they do so even over a word that is still being written. Over a single letter it may be
 /// the pen that goes round again.
-bool isScratchOutOfNewWord(const nivu::List<InkItem>& strokes, float midlineShift);
+bool isScratchOutOfNewWord(const nivu::List<InkItem>& strokes, const Letters& letters);
 /// Mends the scratch-out score of wet ink: that of a zigzag misjudges an "M", and several scratches
 /// that are no zigzag together.
-void judgeScratchOut(EditFeatures& wet, float midlineShift);
+void judgeScratchOut(EditFeatures& wet, const Letters& letters);
 
 }  // namespace kx

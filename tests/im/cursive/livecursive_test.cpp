@@ -450,6 +450,73 @@ TEST(LiveCursiveThreads, EraseNothingOfTheNextLineHoweverCloseItIs) {
     }
 }
 
+TEST(LiveCursiveThreads, ScratchOneLetterOutUpAndDown) {
+    for (const float xHeight : {14, 20}) {
+        Page page;
+        page.writer = Writer({.xHeight = xHeight});
+        std::vector<PenInk> letters;
+        for (const char* letter : {"h", "o", "m", "e", "w", "u"})
+            letters.push_back(page.write(letter));
+        const InkField written = page.inputMethod.field();
+        ASSERT_EQ(page.text(), "homewu");
+        page.writer.wait(5000);
+        const char* left[] = {"omewu", "hmewu", "hoewu", "homwu", "homeu", "homew"};
+        for (const Device device : everyDevice) {
+            page.device = device;
+            for (size_t i = 0; i < letters.size(); ++i) {
+                for (const int passes : {5, 6, 7}) {
+                    const PenBox old(letters[i]);
+                    const float step = old.width() / static_cast<float>(passes);
+                    std::vector<float> path;
+                    for (int k = 0; k <= passes; ++k) {
+                        path.push_back(old.left + step * static_cast<float>(k));
+                        path.push_back(k % 2 == 0 ? old.bottom + 2 : old.top - 2);
+                    }
+                    page.inputMethod.setField(written);
+                    page.put({page.writer.draw(path)});
+                    std::string text = page.text().string();
+                    std::erase(text, ' ');
+                    EXPECT_EQ(text, left[i]) << xHeight << " " << passes << " " << device;
+                }
+            }
+        }
+    }
+}
+
+TEST(LiveCursiveThreads, KeepTheLettersOfAHandThatJoinsThem) {
+    // In x-heights from the baseline: an "m" and a "w" with a stroke that leads in from the left.
+    const std::vector<float> m = {
+        0,    0,   .25F, .5F, .45F, .9F, .6F,  1,   .55F,  0, .65F,  .6F, .85F,  .9F, 1,    1,
+        1.1F, .9F, 1.1F, 0,   1.2F, .6F, 1.4F, .9F, 1.55F, 1, 1.65F, .9F, 1.65F, 0,   1.9F, .3F};
+    const std::vector<float> w = {0,    0,   .25F, .5F, .45F, .9F, .6F,  1, .55F, .1F, .75F,  0,
+                                  .95F, .3F, 1.1F, 1,   1.1F, .1F, 1.3F, 0, 1.5F, .3F, 1.65F, 1};
+    for (const Device device : everyDevice) {
+        for (const std::vector<float>& letter : {m, w}) {
+            const auto drawnAt = [&letter](Writer& writer, float left) {
+                std::vector<float> path;
+                for (size_t i = 0; i < letter.size(); i += 2) {
+                    path.push_back(left + 20 * letter[i]);
+                    path.push_back(100 - 20 * letter[i + 1]);
+                }
+                return writer.draw(path);
+            };
+            Page page;
+            page.device = device;
+            page.write("h");
+            const PenBox o = page.write("o");
+            const InkField written = page.inputMethod.field();
+            // Right behind the "o", which it touches, and a while later over it
+            page.put({drawnAt(page.writer, o.right - 4)});
+            EXPECT_EQ(page.inputMethod.field().topLevelSegment().strokeCount(), 3) << device;
+            page.inputMethod.setField(written);
+            page.writer.wait(5000);
+            page.put({drawnAt(page.writer, o.centerX() - 17)});
+            EXPECT_EQ(page.listener.count("erase"), 0) << device;
+            EXPECT_GE(page.inputMethod.field().topLevelSegment().strokeCount(), 2) << device;
+        }
+    }
+}
+
 TEST(LiveCursiveThreads, WriteALetterOverAnother) {
     for (const float xHeight : {14, 20}) {
         Page page;
