@@ -82,6 +82,7 @@ int retagDelay(const InkRange& active, const nivu::TimeStamp& freezeLimit, int f
 
 CalcOracle::CalcOracle(const InputMethodConfig* config, EditListener* listener)
     : EditOracle(config, listener) {
+    kind = WritingKind::Calculation;
     freeWriting = true;
     symbolWriting = true;
     if (joinedEngine)
@@ -119,7 +120,7 @@ void CalcOracle::updateRatingsWithAbsoluteFeatures() {
     const bool isFlat = box.getWidth() > box.getHeight();  // a small "0" goes up and down
     const float strikeThrough =
         std::max(straight, isFlat ? 0.5f * rate(wet.strikeThroughScore, 0.9f, 0.05f) : 0);
-    const float scratchOut = scribbleRating(wet, WritingKind::Calculation);
+    const float scratchOut = scribbleRating(wet);
     const bool isVertical = wet.orientation == EditFeatures::TopToBottomStroke ||
                             wet.orientation == EditFeatures::BottomToTopStroke;
     const float selection = rate(-wet.density, -1.5f, 1);

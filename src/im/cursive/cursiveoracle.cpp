@@ -156,7 +156,7 @@ void CursiveOracle::updateRatingsWithAbsoluteFeatures() {
         0.7f * flatBox * std::max(struck, rate(wet.lineFlatness, 0.4f, 0.2f) * level);
     const bool isVertical = wet.orientation == EditFeatures::TopToBottomStroke ||
                             wet.orientation == EditFeatures::BottomToTopStroke;
-    const float scribble = scribbleRating(wet, WritingKind::Text);
+    const float scribble = scribbleRating(wet);
     const bool isJoinShaped = context->gestureSet.has(InputMethod::Gesture::Unnamed);
 
     for (EditFeatures* f : context->getImpactedFeaturesList()) {

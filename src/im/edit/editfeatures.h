@@ -7,6 +7,9 @@
 
 namespace kx {
 
+/// What there is to tell gestures from differs from one to the other.
+enum class WritingKind { Text, Boxes, Calculation, Sketch };
+
 /// Measures of one piece of ink: of the wet ink itself, or of a recognised word or character and
 /// how the wet ink lies against it. Lengths are in ink units, angles in radians; shares and scores
 /// run from 0 to 1, and a share of nothing is 0.
@@ -78,6 +81,7 @@ public:
     Segment wordSegment;  ///< the word that holds it
     bool spaceBefore = false;
     int lineIndex = -1;
+    WritingKind kind = WritingKind::Text;
 
     float length = 0;
     float density = 0;

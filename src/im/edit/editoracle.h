@@ -117,6 +117,7 @@ protected:
     int editDelay;     ///< ms for which new ink continues the ink before it
     int gestureDelay;  ///< ms to wait after the last stroke before a gesture is decided
     // Set by the derived classes.
+    WritingKind kind = WritingKind::Text;
     bool freeWriting = false;
     bool boxedWriting = false;
     bool symbolWriting = false;

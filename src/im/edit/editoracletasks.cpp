@@ -475,6 +475,7 @@ void EditOracle::decideOnPendingStrokes() {
     const Words words = viewsOf(context->dryWords);
     const WetInk wet = wetInk(words);
     context->wetFeatures = std::make_unique<EditFeatures>(segmentOf(wet.strokes));
+    context->wetFeatures->kind = kind;
     const nivu::String label = preRecognize(true, wet.strokes, wet.isAllPending && !wet.isMulti());
     const bool underlineMode = strokeMayBeUnderline(context.get()) || isOneGuideline(layout);
     context->mayStartNewLine = freeWriting && !words.isEmpty() && layout.guidelineCount() == 0 &&
@@ -513,9 +514,11 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
             line.append(word);
     const float midlineShift = meanMidlineShift(line);
     const Letters letters{line, midlineShift};
-    const bool beginsWithScribble =
-        !symbolWriting && isScribble(measuredAlone(pending.first()), letters);
-    const int delay = beginsWithScribble ? 0 : editDelay;
+    const EditFeatures begin = measuredAlone(pending.first(), kind);
+    const bool beginsWithScribble = kind == WritingKind::Calculation
+                                        ? scribbleRating(begin) >= gestureFloor
+                                        : !symbolWriting && isScribble(begin, letters);
+    const int delay = beginsWithScribble && !symbolWriting ? 0 : editDelay;
     const auto goesOn = [&](const InkItem& stroke) {
         const Segment ink = segmentOf({stroke});
         return std::all_of(line.begin(), line.end(), [&](const EditFeatures* word) {
@@ -526,15 +529,16 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
     const bool isWriting = goesOn(pending.first());
     // So are two changes at different places of the text.
     nivu::Rect box = pending.first().boundingRect();
-    // So are scratching out and what is written there at once.
-    const bool scratches = !isWriting && beginsWithScribble;
+    // So are erasing and what is written there at once.
+    const bool erases = !isWriting && kind != WritingKind::Sketch &&
+                        (beginsWithScribble || isStrike(pending, letters, kind));
     const auto belongs = [&](const InkItem& stroke) {
         return goesOn(stroke) == isWriting && (isWriting || isBeside(stroke, box, midlineShift)) &&
-               (!scratches || goesOnErasing(measuredAlone(stroke), letters));
+               (!erases || goesOnErasing(measuredAlone(stroke), letters));
     };
     int count = 1;
     while (count < pending.size() && pendingStrokeLine(count) == pendingStrokeLine(0) &&
-           (symbolWriting || belongs(pending[count])))
+           ((symbolWriting && !erases) || belongs(pending[count])))
         box = box.united(pending[count++].boundingRect());
     return {pending.mid(0, count), count == pending.size()};
 }

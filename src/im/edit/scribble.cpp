@@ -125,6 +125,18 @@ bool isScribbledLetter(const EditFeatures& stroke, const Letters& letters) {
             stroke.scratchOutScore > straightestM && keepsTo(letters, box));
 }
 
+/// Whether a stroke stands upright on a bar or at its end, as the stem of a "t" or an "H" does.
+bool isStemOn(const nivu::Rect& bar, const nivu::Rect& stroke, float midlineShift) {
+    // In midline shifts
+    constexpr float lowest = 1.2f, widest = 0.75f, leastAbove = 0.25f, gap = 0.15f;
+    return stroke.getHeight() > lowest * midlineShift &&
+           stroke.getWidth() < widest * midlineShift &&
+           stroke.getTop() < bar.getTop() - leastAbove * midlineShift &&
+           stroke.getBottom() > bar.getBottom() &&
+           stroke.getRight() > bar.getLeft() - gap * midlineShift &&
+           stroke.getLeft() < bar.getRight() + gap * midlineShift;
+}
+
 /// Whether ink goes to and fro as no symbol does, however small it is: one over an exponent is
 /// small beside the other symbols.
 bool isScribbledSymbol(const Segment& ink) {
@@ -152,11 +164,11 @@ float scribbleOnSketchRating(const EditFeatures& wet, const Thresholds& least) {
 
 }  // namespace
 
-float scribbleRating(const EditFeatures& wet, WritingKind kind) {
-    const Thresholds& least = thresholds[static_cast<size_t>(kind)];
-    if (kind == WritingKind::Sketch)
+float scribbleRating(const EditFeatures& wet) {
+    const Thresholds& least = thresholds[static_cast<size_t>(wet.kind)];
+    if (wet.kind == WritingKind::Sketch)
         return scribbleOnSketchRating(wet, least);
-    if (kind == WritingKind::Calculation && isScribbledSymbol(wet.segment))
+    if (wet.kind == WritingKind::Calculation && isScribbledSymbol(wet.segment))
         return 1;
     return std::max(least.zigzag(wet.scratchOutScore),
                     least.density(wet.density) *
@@ -166,11 +178,12 @@ float scribbleRating(const EditFeatures& wet, WritingKind kind) {
 float missedScribbleRating(EditFeatures wet) {
     wet.computeEraseScores(wet.segment.inkRange().extractPaths(), wet.segment, -1,
                            wet.scratchOutScore, wet.strikeThroughScore);
-    return scribbleRating(wet, WritingKind::Sketch);
+    return scribbleRating(wet);
 }
 
-EditFeatures measuredAlone(const InkItem& stroke) {
+EditFeatures measuredAlone(const InkItem& stroke, WritingKind kind) {
     EditFeatures features(segmentOf({stroke}));
+    features.kind = kind;
     features.computeEraseFeatures();
     return features;
 }
@@ -205,6 +218,38 @@ bool isScratchOutOfNewWord(const nivu::List<InkItem>& strokes, const Letters& le
     return box.getWidth() > letters.midlineShift && !lettersUnder(box, letters).isNull() &&
            measuredAlone(strokes.first()).scratchOutScore > leastZigzag &&
            isScratchOut(strokes, letters);
+}
+
+bool isStrike(const nivu::List<InkItem>& strokes, const Letters& letters, WritingKind kind) {
+    // In midline shifts
+    constexpr float longestBar = 1.1f, longestBarOnStem = 1.8f;
+    constexpr float lowestBarOnStem = 0.7f;  // above the baseline
+    constexpr float middlePart = 0.3f;  // of a letter, up and down from its centre, in its heights
+    const EditFeatures stroke = measuredAlone(strokes.first());
+    const nivu::Rect box = inkBox(stroke.segment);
+    if (stroke.strikeThroughScore <= leastStrike || box.getWidth() <= 4 * box.getHeight())
+        return false;
+    const float y = box.center().y();
+    const bool hasStem = box.getWidth() < longestBarOnStem * letters.midlineShift &&
+                         strokes.size() > 1 &&
+                         isStemOn(box, strokes[1].boundingRect(), letters.midlineShift);
+    const auto isStruck = [&](const EditFeatures* letter) {
+        const nivu::Rect ink = realInkBox(letter->segment);
+        return ink.intersects(box) &&
+               std::abs(ink.center().y() - y) < middlePart * ink.getHeight() &&
+               box.getWidth() > longestBar * letter->segment.midlineShift();
+    };
+    return std::ranges::any_of(letters.list, [&](const EditFeatures* letter) {
+        if (!isStruck(letter))
+            return false;
+        const nivu::String label = labelOf(letter);
+        if (label.containsOneCharOf("0123456789"))
+            return true;
+        // Most signs and many ideographs begin with a level stroke.
+        return kind != WritingKind::Calculation && !label.firstChar().isCJKFullSizeCharacter() &&
+               !(hasStem &&
+                 letter->segment.baseline() - y >= lowestBarOnStem * letters.midlineShift);
+    });
 }
 
 void judgeScratchOut(EditFeatures& wet, const Letters& letters) {

@@ -74,6 +74,7 @@ nivu::List<InkField> IsolatedOracle::Boxes::replacing(const InkRange& ink) const
 
 IsolatedOracle::IsolatedOracle(const InputMethodConfig* config, EditListener* listener)
     : TextOracle(config, listener) {
+    kind = WritingKind::Boxes;
     boxedWriting = true;
 }
 
@@ -90,7 +91,7 @@ void IsolatedOracle::updateRatingsWithRelativeFeatures() {
 void IsolatedOracle::updateRatingsWithAbsoluteFeatures() {
     const EditFeatures& wet = *context->wetFeatures;
     const float strikeThrough = rate(wet.straightness, 0.6f, 1);
-    const float scratchOut = scribbleRating(wet, WritingKind::Boxes);
+    const float scratchOut = scribbleRating(wet);
     for (EditFeatures* word : context->getImpactedFeaturesList()) {
         word->strikeThroughRating *= strikeThrough;
         word->scratchOutRating *= scratchOut;

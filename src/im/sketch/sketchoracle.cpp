@@ -65,6 +65,7 @@ SketchOracle::SketchOracle(const InputMethodConfig* config, EditListener* listen
     : EditOracle(config, listener), settings(settings) {
     if (joinedEngine)
         recognizer = engineFactory.engine()->createHandwritingRecognizer();
+    kind = WritingKind::Sketch;
     freeWriting = true;
     symbolWriting = true;
 }

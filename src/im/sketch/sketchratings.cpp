@@ -77,7 +77,7 @@ void SketchOracle::updateRatingsWithNumberOfIntersections(int) {
 void SketchOracle::updateRatingsWithAbsoluteFeatures() {
     InkDebug(ratingsLog) << "updateRatingsWithAbsoluteFeatures";
     const EditFeatures& wet = *context->wetFeatures;
-    const float scribble = finiteScore(scribbleRating(wet, WritingKind::Sketch));
+    const float scribble = finiteScore(scribbleRating(wet));
     // What is as small as a dot and erases nothing is a dot, and no scribble that has missed.
     const nivu::Rect box = inkBox(wet.segment);
     const bool isDot = std::max(box.getWidth(), box.getHeight()) <

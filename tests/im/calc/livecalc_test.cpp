@@ -22,6 +22,7 @@ using kx::InkTag;
 using kx::Segment;
 using support::PenBox;
 using support::PenInk;
+using support::PenStroke;
 using support::solved;
 using support::symbolsUnder;
 using support::textOf;
@@ -269,6 +270,32 @@ TEST_F(LiveCalcThreads, CorrectSmallDigits) {
 }
 
 /// The old lines and the new ones may lie side by side and not cross.
+TEST_F(LiveCalcThreads, CrossADigitOutAndWriteTheNextAtOnce) {
+    for (const support::Device device : support::everyDevice) {
+        live.device = device;
+        for (const char* formula : {"83-20", "7+2-1"}) {
+            write(formula);
+            const InkField written = calculator.field();
+            const PenBox two = boxOf("2");
+            const PenStroke ways[] = {writer.strikeThrough(two), writer.scratchOut(two)};
+            for (const PenStroke& gone : ways) {
+                calculator.setField(written);
+                support::Writer hand({.alphabet = "math-ak",
+                                      .x = two.left,
+                                      .baseline = two.bottom,
+                                      .xHeight = two.height() / 1.5F});
+                hand.wait(gone.back().time + 200);
+                PenInk ink = hand.write("4");
+                ink.insert(ink.begin(), gone);
+                live.putTogether(ink);
+                std::string expected = formula;
+                expected[expected.find('2')] = '4';
+                EXPECT_EQ(textOf(calculator.field()), expected) << device << " " << &gone - ways;
+            }
+        }
+    }
+}
+
 TEST_F(LiveCalcThreads, ReplaceADigitByTheSame) {
     for (int shift = -2; shift <= 2; ++shift) {
         clear();

@@ -355,6 +355,66 @@ TEST(LiveCursiveThreads, ScratchOutAWordAndWriteTheNextAtOnce) {
     }
 }
 
+TEST(LiveCursiveThreads, StrikeOutAShortWordAndWriteTheNextAtOnce) {
+    const struct {
+        const char *before, *old, *after, *next;
+    } cases[] = {
+        {"buy ", "2", " eggs", "3"}, {"buy ", "3", " eggs", "12"}, {"at ", "9", "", "1"},
+        {"at ", "8", "", "4"},       {"", "it", " was", "is"},     {"so ", "on", " now", "to"},
+        {"s", "o", " now", "a"},
+    };
+    for (const Device device : everyDevice) {
+        for (const float height : {0.35F, 0.5F, 0.65F}) {
+            for (const auto& c : cases) {
+                Page page;
+                page.device = device;
+                page.write(c.before);
+                const PenBox old = page.write(c.old);
+                page.write(c.after);
+                page.writer.wait(5000);
+                const float y = std::lerp(old.bottom, old.top, height);
+                PenInk ink = {page.writer.draw({old.left - 4, y, old.right + 4, y})};
+                page.writer.wait(300);
+                page.writer.moveTo(old.left, 100);
+                for (const PenStroke& stroke : page.writer.write(c.next))
+                    ink.push_back(stroke);
+                page.putTogether(ink);
+                std::string text = page.text().string(),
+                            expected = std::string(c.before) + c.next + c.after;
+                std::erase(text, ' ');
+                std::erase(expected, ' ');
+                EXPECT_EQ(text, expected) << height << " " << device;
+            }
+        }
+    }
+}
+
+TEST(LiveCursiveThreads, WriteALetterOverAnotherThatBeginsWithItsBar) {
+    for (const float width : {0.8F, 1.3F, 1.7F}) {
+        Page page;
+        page.write("s");
+        const PenBox old = page.write("o");
+        page.write("me");
+        const InkField written = page.inputMethod.field();
+        page.writer.wait(5000);
+        page.writer.moveTo(old.centerX() - 8, 100);
+        PenInk t = page.writer.write("t");
+        const float reach = width * 20 / 2, middle = PenBox(PenInk{t[1]}).centerX();
+        page.writer.wait(100);
+        for (const Device device : everyDevice) {
+            page.device = device;
+            for (const float y : {78, 82, 85}) {
+                PenInk ink = {page.writer.draw({middle - reach, y, middle + reach, y}), t[0]};
+                for (support::PenPoint& point : ink[1])
+                    point.time += ink[0].back().time + 100 - t[0].front().time;
+                page.inputMethod.setField(written);
+                page.putTogether(ink);
+                EXPECT_EQ(page.text(), "stme") << width << " " << y << " " << device;
+            }
+        }
+    }
+}
+
 TEST(LiveCursiveThreads, ScratchOutAWordThatWasJustWritten) {
     for (const Device device : everyDevice) {
         for (const char* word : {"sunday", "will", "is"}) {
