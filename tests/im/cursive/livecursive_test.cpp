@@ -9,6 +9,7 @@
 #include "im/cursive/cursiveinputmethod.h"
 #include "ink/beautification/formatter.h"
 #include "ink/inkdump.h"
+#include "sketch/beautifier/sketchformatter.h"
 #include "support/livewriting.h"
 
 namespace {
@@ -439,6 +440,32 @@ TEST(LiveCursiveThreads, ScratchOutAWordThatWasJustWritten) {
         page.put({page.writer.draw(again.arc(0, 3 * 360))});
         EXPECT_EQ(page.listener.count("erase"), 0) << device;
     }
+}
+
+TEST(LiveCursiveThreads, ScratchSmallWordsOutAfterASketchOnALargePage) {
+    geometry::GeometryParameters drawing;
+    drawing.setValue(geometry::GeometryKeys::DrawingWidth, 2560);
+    drawing.setValue(geometry::GeometryKeys::DrawingHeight, 1600);
+    kx::SketchFormatter::tuneFor(drawing);
+    for (const Device device : everyDevice) {
+        for (const char* word : {"is", "to", "go"}) {
+            Page page;
+            page.writer = Writer({.xHeight = 8});
+            page.device = device;
+            page.write("we ");
+            const PenBox old = page.write(word);
+            page.writer.wait(5000);
+            constexpr float top = 91, step = 2;
+            std::vector<float> path;
+            for (int i = 0; i <= 5; ++i) {
+                path.push_back(i % 2 == 0 ? old.left : old.right);
+                path.push_back(top + step * static_cast<float>(i));
+            }
+            page.put({page.writer.draw(path)});
+            EXPECT_EQ(page.text(), "we") << word << " " << device;
+        }
+    }
+    kx::SketchFormatter::tuneFor({});
 }
 
 TEST(LiveCursiveThreads, ScratchOutAWordInSeveralGoes) {
