@@ -165,6 +165,13 @@ private:
     nivu::List<InkItem> lastGestureStrokes;
 };
 
+/// A threshold that is not sharp, as `EditOracle::rate` has it.
+struct Ramp {
+    float centre, halfWidth;
+
+    float operator()(float value) const { return EditOracle::rate(value, centre, halfWidth); }
+};
+
 std::ostream& operator<<(std::ostream& stream, const EditOracle& oracle);
 
 }  // namespace kx

@@ -12,13 +12,6 @@ namespace kx {
 
 namespace {
 
-/// From 0 below to 1 above, as `EditOracle::rate` has it.
-struct Ramp {
-    float centre, halfWidth;
-
-    float operator()(float value) const { return EditOracle::rate(value, centre, halfWidth); }
-};
-
 /// What is a scribble by its shape is an even zigzag, or dense.
 struct Thresholds {
     Ramp zigzag;
