@@ -505,7 +505,7 @@ void EditOracle::considerScratchOut(const WetInk& wet, bool underlineMode) {
 
 EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
     const nivu::List<InkItem> pending = context->field.pendingStrokes();
-    if (!freeWriting || pending.size() == 1)
+    if (!freeWriting || kind == WritingKind::Sketch || pending.size() == 1)
         return {pending.mid(0, 1), pending.size() == 1};
     Words line;
     const Segment first = segmentOf({pending.first()});
@@ -514,11 +514,14 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
             line.append(word);
     const float midlineShift = meanMidlineShift(line);
     const Letters letters{line, midlineShift};
+    const auto strikes = [&](const EditFeatures& stroke, int index) {
+        const bool isLast = index + 1 == pending.size();
+        return isStrike(stroke, isLast ? nullptr : &pending[index + 1], letters);
+    };
     const EditFeatures begin = measuredAlone(pending.first(), kind);
-    const bool beginsWithScribble = kind == WritingKind::Calculation
-                                        ? scribbleRating(begin) >= gestureFloor
-                                        : !symbolWriting && isScribble(begin, letters);
-    const int delay = beginsWithScribble && !symbolWriting ? 0 : editDelay;
+    const bool isScratch =
+        symbolWriting ? scribbleRating(begin) >= gestureFloor : isScribble(begin, letters);
+    const int delay = isScratch && !symbolWriting ? 0 : editDelay;
     const auto goesOn = [&](const InkItem& stroke) {
         const Segment ink = segmentOf({stroke});
         return std::all_of(line.begin(), line.end(), [&](const EditFeatures* word) {
@@ -530,15 +533,21 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
     // So are two changes at different places of the text.
     nivu::Rect box = pending.first().boundingRect();
     // So are erasing and what is written there at once.
-    const bool erases = !isWriting && kind != WritingKind::Sketch &&
-                        (beginsWithScribble || isStrike(pending, letters, kind));
-    const auto belongs = [&](const InkItem& stroke) {
+    const bool erases = !isWriting && (isScratch || strikes(begin, 0));
+    const auto erasesToo = [&](int index) {
+        const EditFeatures stroke = measuredAlone(pending[index], kind);
+        return goesOnErasing(stroke, letters) || strikes(stroke, index);
+    };
+    const auto belongs = [&](int index) {
+        const InkItem& stroke = pending[index];
+        if (symbolWriting && !erases)
+            return true;
         return goesOn(stroke) == isWriting && (isWriting || isBeside(stroke, box, midlineShift)) &&
-               (!erases || goesOnErasing(measuredAlone(stroke), letters));
+               (!erases || erasesToo(index));
     };
     int count = 1;
     while (count < pending.size() && pendingStrokeLine(count) == pendingStrokeLine(0) &&
-           ((symbolWriting && !erases) || belongs(pending[count])))
+           belongs(count))
         box = box.united(pending[count++].boundingRect());
     return {pending.mid(0, count), count == pending.size()};
 }

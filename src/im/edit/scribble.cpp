@@ -40,6 +40,7 @@ constexpr float leastZigzag = 0.7f;
 constexpr float densestOfLetters = 1.45f;
 constexpr float densestOfUprightLetters = 1.95f;  ///< a narrow "m"
 constexpr float densestOfAll = 2.5f;              ///< of letters that are written over once more
+constexpr float leastUnevenM = 0.42f;
 constexpr float leastStrike = 0.9f;
 
 /// How often a stroke goes through the middle of its box, from one side to the other.
@@ -97,25 +98,44 @@ bool keepsTo(const Letters& letters, const nivu::Rect& stroke) {
            std::max(width, narrowest * letters.midlineShift) + margin * letters.midlineShift;
 }
 
-/// Whether a stroke goes through its middle more often than any letter, or as often as an "m" but
-/// more evenly, on no more room than the letters that it scratches out.
+Passes uprightPassesOf(const EditFeatures& stroke) {
+    const nivu::Rect box = inkBox(stroke.segment);
+    return passesOf(firstPath(stroke.segment), &nivu::Point::y, &nivu::Point::x, box.center().y(),
+                    box.getHeight());
+}
+
+Passes levelPassesOf(const EditFeatures& stroke) {
+    const nivu::Rect box = inkBox(stroke.segment);
+    return passesOf(firstPath(stroke.segment), &nivu::Point::x, &nivu::Point::y, box.center().x(),
+                    box.getWidth());
+}
+
+/// Whether a stroke that is no wider than a letter goes through its middle more often than any, or
+/// as often as an "m" but more evenly, on no more room than the letters that it scratches out.
 bool isScribbledLetter(const EditFeatures& stroke, const Letters& letters) {
-    constexpr int fewestUpright = 5;  // as many as an "m" has
-    constexpr int mostUpright = 7;    // of an "m" that is joined on both sides
-    constexpr int mostLevel = 4;      // "3"
-    constexpr float leastUnevenM = 0.42f;
+    constexpr int passesOfM = 5;
+    constexpr int passesOfJoinedM = 7;     // with the strokes that lead in and out
+    constexpr int passesOf3 = 4;           // to and fro
     constexpr float straightestM = 0.78f;  // of its scratch-out score
-    const nivu::Path path = firstPath(stroke.segment);
-    const nivu::Rect box = path.boundingRect();
+    const nivu::Rect box = inkBox(stroke.segment);
     if (box.getWidth() > widestLetter * letters.midlineShift)
         return false;
-    const Passes upright =
-        passesOf(path, &nivu::Point::y, &nivu::Point::x, box.center().y(), box.getHeight());
-    const Passes level =
-        passesOf(path, &nivu::Point::x, &nivu::Point::y, box.center().x(), box.getWidth());
-    return upright.count > mostUpright || level.count > mostLevel ||
-           (upright.count >= fewestUpright && upright.unevenness < leastUnevenM &&
+    const Passes upright = uprightPassesOf(stroke);
+    return upright.count > passesOfJoinedM || levelPassesOf(stroke).count > passesOf3 ||
+           (upright.count >= passesOfM && upright.unevenness < leastUnevenM &&
             stroke.scratchOutScore > straightestM && keepsTo(letters, box));
+}
+
+/// Whether a zigzag may be one of the letters "m", "w", "M" and "W", as wide as some write them.
+bool isWideLetter(const EditFeatures& stroke, const Letters& letters) {
+    constexpr int passesOfW = 4;
+    constexpr float widestW = 3;  // in midline shifts
+    const float width = inkBox(stroke.segment).getWidth();
+    if (std::abs(stroke.mainOrientation) <= nivu::geom::quarterPI || width <= letters.midlineShift)
+        return false;
+    const Passes passes = uprightPassesOf(stroke);
+    return passes.unevenness >= leastUnevenM ||
+           (passes.count <= passesOfW && width < widestW * letters.midlineShift);
 }
 
 /// Whether a stroke stands upright on a bar or at its end, as the stem of a "t" or an "H" does.
@@ -187,10 +207,10 @@ bool isScribble(const EditFeatures& stroke, const Letters& letters) {
     const bool isNoLetter =
         box.getWidth() > widestLetter * letters.midlineShift ||
         stroke.density > (isUpright ? densestOfUprightLetters : densestOfLetters);
-    const bool isDot =
-        std::max(box.getWidth(), box.getHeight()) < largestDot * letters.midlineShift;
-    return !isDot && ((isNoLetter && stroke.scratchOutScore > leastZigzag) ||
-                      stroke.density > densestOfAll || isScribbledLetter(stroke, letters));
+    if (std::max(box.getWidth(), box.getHeight()) < largestDot * letters.midlineShift)
+        return false;
+    return stroke.density > densestOfAll || isScribbledLetter(stroke, letters) ||
+           (isNoLetter && stroke.scratchOutScore > leastZigzag && !isWideLetter(stroke, letters));
 }
 
 bool goesOnErasing(const EditFeatures& stroke, const Letters& letters) {
@@ -213,19 +233,17 @@ bool isScratchOutOfNewWord(const nivu::List<InkItem>& strokes, const Letters& le
            isScratchOut(strokes, letters);
 }
 
-bool isStrike(const nivu::List<InkItem>& strokes, const Letters& letters, WritingKind kind) {
+bool isStrike(const EditFeatures& stroke, const InkItem* next, const Letters& letters) {
     // In midline shifts
     constexpr float longestBar = 1.1f, longestBarOnStem = 1.8f;
     constexpr float lowestBarOnStem = 0.7f;  // above the baseline
     constexpr float middlePart = 0.3f;  // of a letter, up and down from its centre, in its heights
-    const EditFeatures stroke = measuredAlone(strokes.first());
     const nivu::Rect box = inkBox(stroke.segment);
     if (stroke.strikeThroughScore <= leastStrike || box.getWidth() <= 4 * box.getHeight())
         return false;
     const float y = box.center().y();
-    const bool hasStem = box.getWidth() < longestBarOnStem * letters.midlineShift &&
-                         strokes.size() > 1 &&
-                         isStemOn(box, strokes[1].boundingRect(), letters.midlineShift);
+    const bool hasStem = box.getWidth() < longestBarOnStem * letters.midlineShift && next &&
+                         isStemOn(box, next->boundingRect(), letters.midlineShift);
     const auto isStruck = [&](const EditFeatures* letter) {
         const nivu::Rect ink = realInkBox(letter->segment);
         return ink.intersects(box) &&
@@ -239,7 +257,8 @@ bool isStrike(const nivu::List<InkItem>& strokes, const Letters& letters, Writin
         if (label.containsOneCharOf("0123456789"))
             return true;
         // Most signs and many ideographs begin with a level stroke.
-        return kind != WritingKind::Calculation && !label.firstChar().isCJKFullSizeCharacter() &&
+        return stroke.kind != WritingKind::Calculation &&
+               !label.firstChar().isCJKFullSizeCharacter() &&
                !(hasStem &&
                  letter->segment.baseline() - y >= lowestBarOnStem * letters.midlineShift);
     });

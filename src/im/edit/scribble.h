@@ -32,9 +32,9 @@ bool isScratchOut(const nivu::List<InkItem>& strokes, const Letters& letters);
 /// Whether they do so even over a word that is still being written. Over a single letter it may be
 /// the pen that goes round again.
 bool isScratchOutOfNewWord(const nivu::List<InkItem>& strokes, const Letters& letters);
-/// Whether the first stroke strikes old letters out, or old digits of a calculation, whatever comes
-/// next. The bar of a "t" may look like that; then the next stroke is the stem.
-bool isStrike(const nivu::List<InkItem>& strokes, const Letters& letters, WritingKind kind);
+/// Whether a stroke strikes old letters out, or old digits of a calculation, whatever comes next.
+/// The bar of a "t" may look like that; then the next stroke, null for none, is the stem.
+bool isStrike(const EditFeatures& stroke, const InkItem* next, const Letters& letters);
 /// Mends the scratch-out score of wet ink: that of a zigzag misjudges an "M", and several scratches
 /// that are no zigzag together.
 void judgeScratchOut(EditFeatures& wet, const Letters& letters);

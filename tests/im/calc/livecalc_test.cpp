@@ -269,7 +269,6 @@ TEST_F(LiveCalcThreads, CorrectSmallDigits) {
     }
 }
 
-/// The old lines and the new ones may lie side by side and not cross.
 TEST_F(LiveCalcThreads, CrossADigitOutAndWriteTheNextAtOnce) {
     for (const support::Device device : support::everyDevice) {
         live.device = device;
@@ -296,6 +295,7 @@ TEST_F(LiveCalcThreads, CrossADigitOutAndWriteTheNextAtOnce) {
     }
 }
 
+/// The old lines and the new ones may lie side by side and not cross.
 TEST_F(LiveCalcThreads, ReplaceADigitByTheSame) {
     for (int shift = -2; shift <= 2; ++shift) {
         clear();
