@@ -3,6 +3,7 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "hwr/recognizer.h"
@@ -144,6 +145,8 @@ private:
     void waitOrResume(const WetInk& wet, int delay);
     void appendStrokes(int count, const char* reason);
     void appendAllButLast(const WetInk& wet);
+    void dropStrokes(int count);
+    bool strikesNothingAgain(const InkItem& stroke) const;
 
     void rateGestures();
     int chooseDecision(float bestRating, int bestDecision) const;
@@ -158,6 +161,12 @@ private:
     InkLocation returnLocation() const;
     int wetStrokeCount() const;
     void publishGesture();
+
+    struct Strike {
+        InkItem stroke;
+        float lineHeight;
+    };
+    std::optional<Strike> lastStrike;
 
     /// Guards the two fields below, by which other threads learn of the last gesture.
     mutable std::mutex lastGestureMutex;

@@ -472,6 +472,8 @@ void EditOracle::decideOnPendingStrokes() {
         return appendStrokes(strokeCount, "(coz no gesture to be detected)");
 
     context->dryWords = extractCharacterFeaturesList(context->field);
+    if (strikesNothingAgain(context->field.pendingStrokes().first()))
+        return dropStrokes(1);
     const Words words = viewsOf(context->dryWords);
     const WetInk wet = wetInk(words);
     context->wetFeatures = std::make_unique<EditFeatures>(segmentOf(wet.strokes));
@@ -619,6 +621,25 @@ void EditOracle::appendAllButLast(const WetInk& wet) {
     appendStrokes(wet.count() - 1, "(coz more than one stroke)");
 }
 
+/// They are neither text nor a gesture on any.
+void EditOracle::dropStrokes(int count) {
+    context->field.setPendingStrokes(context->field.pendingStrokes().mid(count));
+    updateFieldTags(0);
+    updateFieldForRecognition(0);
+    context->decision = Append;
+}
+
+/// Whether it is the second line of a strike whose first one has erased the text already.
+bool EditOracle::strikesNothingAgain(const InkItem& stroke) const {
+    if (kind != WritingKind::Text || !lastStrike)
+        return false;
+    const nivu::Rect box = stroke.boundingRect().united(lastStrike->stroke.boundingRect());
+    return isSecondStrike(stroke, lastStrike->stroke, lastStrike->lineHeight) &&
+           std::ranges::none_of(context->dryWords, [&box](const EditFeatures& word) {
+               return inkBox(word.segment).intersects(box);
+           });
+}
+
 void EditOracle::rateGestures() {
     EditFeatures& wet = *context->wetFeatures;
     const float lineHeight = context->getMeanMidlineShift();
@@ -669,6 +690,9 @@ void EditOracle::carryOut(const EditFeatures* bestWord) {
     const int decision = context->decision;
     switch (decision) {
         case StrikeThrough:
+            lastStrike = {context->wetFeatures->segment.items().last(),
+                          context->getMeanMidlineShift()};
+            [[fallthrough]];
         case ScratchOut:
             return takeRange(sweptInk(), wetStrokeCount());
         case VerticalCut:
@@ -784,10 +808,7 @@ void EditOracle::appendWetInk() {
     if (std::any_of(impacted.begin(), impacted.end(), [](const EditFeatures* word) {
             return word->additionalRating > gestureFloor;
         })) {
-        context->field.setPendingStrokes(context->field.pendingStrokes().mid(wetStrokeCount()));
-        updateFieldTags(0);
-        updateFieldForRecognition(0);
-        return;
+        return dropStrokes(wetStrokeCount());
     }
     appendStrokes(wetStrokeCount(), processingOverwrite ? "(coz processing overwrite)"
                                                         : "(coz gesture scores too weak)");

@@ -264,6 +264,21 @@ bool isStrike(const EditFeatures& stroke, const InkItem* next, const Letters& le
     });
 }
 
+bool isSecondStrike(const InkItem& stroke, const InkItem& first, float lineHeight) {
+    constexpr int longestPauseMs = 1000;
+    constexpr float leastShared = 0.75f;  // of the longer one's width
+    const std::int64_t pause = stroke.timeStamp() - first.timeStamp() - stroke.duration();
+    if (pause < 0 || pause > longestPauseMs)
+        return false;
+    const nivu::Rect before = first.boundingRect(), box = stroke.boundingRect();
+    const float shared =
+        std::min(before.getRight(), box.getRight()) - std::max(before.getLeft(), box.getLeft());
+    return box.getWidth() > widestLetter * lineHeight &&
+           shared > leastShared * std::max(before.getWidth(), box.getWidth()) &&
+           std::abs(before.center().y() - box.center().y()) < lineHeight &&
+           measuredAlone(stroke).strikeThroughScore > leastStrike;
+}
+
 void judgeScratchOut(EditFeatures& wet, const Letters& letters) {
     const nivu::List<InkItem> strokes = wet.segment.items();
     const bool isOne = strokes.size() == 1;

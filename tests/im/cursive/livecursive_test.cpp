@@ -390,6 +390,33 @@ TEST(LiveCursiveThreads, StrikeOutAShortWordAndWriteTheNextAtOnce) {
     }
 }
 
+TEST(LiveCursiveThreads, CrossAWordOutWithTwoLines) {
+    for (const Device device : everyDevice) {
+        for (const char* word : {"on", "home", "sunday"}) {
+            for (const bool isTogether : {false, true}) {
+                Page page;
+                page.device = device;
+                page.write("we go ");
+                const PenBox old = page.write(word);
+                page.write(" now");
+                page.writer.wait(5000);
+                const PenInk lines = {page.writer.draw({old.left - 4, 87, old.right + 4, 87}),
+                                      page.writer.draw({old.left - 2, 94, old.right + 5, 94})};
+                if (isTogether)
+                    page.putTogether(lines);
+                else
+                    for (const PenStroke& line : lines)
+                        page.put({line});
+                EXPECT_EQ(page.text(), "we go now") << word << " " << isTogether << " " << device;
+                // A dash in their place is writing.
+                page.writer.wait(100);
+                page.put({page.writer.draw({old.left, 90, old.left + 20, 90})});
+                EXPECT_EQ(page.text(), "we go - now") << word << " " << device;
+            }
+        }
+    }
+}
+
 TEST(LiveCursiveThreads, WriteALetterOverAnotherThatBeginsWithItsBar) {
     for (const float width : {0.8F, 1.3F, 1.7F}) {
         Page page;
