@@ -516,10 +516,6 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
             line.append(word);
     const float midlineShift = meanMidlineShift(line);
     const Letters letters{line, midlineShift};
-    const auto strikes = [&](const EditFeatures& stroke, int index) {
-        const bool isLast = index + 1 == pending.size();
-        return isStrike(stroke, isLast ? nullptr : &pending[index + 1], letters);
-    };
     const EditFeatures begin = measuredAlone(pending.first(), kind);
     const bool isScratch =
         symbolWriting ? scribbleRating(begin) >= gestureFloor : isScribble(begin, letters);
@@ -535,10 +531,11 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
     // So are two changes at different places of the text.
     nivu::Rect box = pending.first().boundingRect();
     // So are erasing and what is written there at once.
-    const bool erases = !isWriting && (isScratch || strikes(begin, 0));
+    const bool erases = !isWriting && (isScratch || isStrike(begin, pending[1], letters));
     const auto erasesToo = [&](int index) {
         const EditFeatures stroke = measuredAlone(pending[index], kind);
-        return goesOnErasing(stroke, letters) || strikes(stroke, index);
+        // The second line of a strike is for `strikesNothingAgain`.
+        return isScratch ? goesOnErasing(stroke, letters) : isScribble(stroke, letters);
     };
     const auto belongs = [&](int index) {
         const InkItem& stroke = pending[index];
@@ -631,7 +628,7 @@ void EditOracle::dropStrokes(int count) {
 
 /// Whether it is the second line of a strike whose first one has erased the text already.
 bool EditOracle::strikesNothingAgain(const InkItem& stroke) const {
-    if (kind != WritingKind::Text || !lastStrike)
+    if (!lastStrike)
         return false;
     const nivu::Rect box = stroke.boundingRect().united(lastStrike->stroke.boundingRect());
     return isSecondStrike(stroke, lastStrike->stroke, lastStrike->lineHeight) &&

@@ -233,7 +233,7 @@ bool isScratchOutOfNewWord(const nivu::List<InkItem>& strokes, const Letters& le
            isScratchOut(strokes, letters);
 }
 
-bool isStrike(const EditFeatures& stroke, const InkItem* next, const Letters& letters) {
+bool isStrike(const EditFeatures& stroke, const InkItem& next, const Letters& letters) {
     // In midline shifts
     constexpr float longestBar = 1.1f, longestBarOnStem = 1.8f;
     constexpr float lowestBarOnStem = 0.7f;  // above the baseline
@@ -242,8 +242,8 @@ bool isStrike(const EditFeatures& stroke, const InkItem* next, const Letters& le
     if (stroke.strikeThroughScore <= leastStrike || box.getWidth() <= 4 * box.getHeight())
         return false;
     const float y = box.center().y();
-    const bool hasStem = box.getWidth() < longestBarOnStem * letters.midlineShift && next &&
-                         isStemOn(box, next->boundingRect(), letters.midlineShift);
+    const bool hasStem = box.getWidth() < longestBarOnStem * letters.midlineShift &&
+                         isStemOn(box, next.boundingRect(), letters.midlineShift);
     const auto isStruck = [&](const EditFeatures* letter) {
         const nivu::Rect ink = realInkBox(letter->segment);
         return ink.intersects(box) &&
@@ -266,6 +266,7 @@ bool isStrike(const EditFeatures& stroke, const InkItem* next, const Letters& le
 
 bool isSecondStrike(const InkItem& stroke, const InkItem& first, float lineHeight) {
     constexpr int longestPauseMs = 1000;
+    constexpr float longestDash = 1.3f;   // in midline shifts; one may take the text's place
     constexpr float leastShared = 0.75f;  // of the longer one's width
     const std::int64_t pause = stroke.timeStamp() - first.timeStamp() - stroke.duration();
     if (pause < 0 || pause > longestPauseMs)
@@ -273,7 +274,7 @@ bool isSecondStrike(const InkItem& stroke, const InkItem& first, float lineHeigh
     const nivu::Rect before = first.boundingRect(), box = stroke.boundingRect();
     const float shared =
         std::min(before.getRight(), box.getRight()) - std::max(before.getLeft(), box.getLeft());
-    return box.getWidth() > widestLetter * lineHeight &&
+    return box.getWidth() > longestDash * lineHeight &&
            shared > leastShared * std::max(before.getWidth(), box.getWidth()) &&
            std::abs(before.center().y() - box.center().y()) < lineHeight &&
            measuredAlone(stroke).strikeThroughScore > leastStrike;

@@ -33,8 +33,8 @@ bool isScratchOut(const nivu::List<InkItem>& strokes, const Letters& letters);
 /// the pen that goes round again.
 bool isScratchOutOfNewWord(const nivu::List<InkItem>& strokes, const Letters& letters);
 /// Whether a stroke strikes old letters out, or old digits of a calculation, whatever comes next.
-/// The bar of a "t" may look like that; then the next stroke, null for none, is the stem.
-bool isStrike(const EditFeatures& stroke, const InkItem* next, const Letters& letters);
+/// The bar of a "t" may look like that; then the next stroke is the stem.
+bool isStrike(const EditFeatures& stroke, const InkItem& next, const Letters& letters);
 /// Whether a stroke goes where a strike went just before: many people cross out with two lines.
 /// Both are level, and `lineHeight` is the midline shift of what the first one struck.
 bool isSecondStrike(const InkItem& stroke, const InkItem& first, float lineHeight);

@@ -295,6 +295,29 @@ TEST_F(LiveCalcThreads, CrossADigitOutAndWriteTheNextAtOnce) {
     }
 }
 
+TEST_F(LiveCalcThreads, CrossADigitOutWithTwoLines) {
+    for (const support::Device device : support::everyDevice) {
+        live.device = device;
+        for (const bool isTogether : {false, true}) {
+            write("12+345");
+            const PenBox three = boxOf("3");
+            const float left = three.left - 3, right = three.right + 3, y = three.centerY();
+            const PenInk lines = {writer.draw({left, y - 3, right, y - 3}),
+                                  writer.draw({left, y + 3, right + 1, y + 3})};
+            if (isTogether)
+                live.putTogether(lines);
+            else
+                for (const PenStroke& line : lines)
+                    live.put({line});
+            EXPECT_EQ(textOf(calculator.field()), "12+45") << isTogether << " " << device;
+            // A minus in their place is writing.
+            writer.wait(100);
+            live.put({writer.draw({three.left, y, three.right - 2, y})});
+            EXPECT_EQ(textOf(calculator.field()), "12+-45") << isTogether << " " << device;
+        }
+    }
+}
+
 /// The old lines and the new ones may lie side by side and not cross.
 TEST_F(LiveCalcThreads, ReplaceADigitByTheSame) {
     for (int shift = -2; shift <= 2; ++shift) {
