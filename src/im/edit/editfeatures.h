@@ -152,4 +152,8 @@ inline nivu::String labelOf(const EditFeatures* word) {
     return word ? word->segment.selectedCandidate().label() : nivu::String();
 }
 
+inline bool isDigit(const EditFeatures* word) {
+    return labelOf(word).containsOneCharOf("0123456789");
+}
+
 }  // namespace kx

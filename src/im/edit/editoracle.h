@@ -146,6 +146,7 @@ private:
     void appendStrokes(int count, const char* reason);
     void appendAllButLast(const WetInk& wet);
     void dropStrokes(int count);
+    void rememberStrike();
     bool strikesNothingAgain(const InkItem& stroke) const;
 
     void rateGestures();

@@ -235,6 +235,13 @@ bool isCoreInside(const EditFeatures& word, const nivu::Rect& band) {
     return band.contains(middle.adjusted(dx, dy, -dx, -dy));
 }
 
+/// Whether a stroke lies across the middle of the word, and not only on its edge.
+bool isCrossed(const EditFeatures& word, const nivu::Rect& stroke) {
+    const nivu::Rect box = inkBox(word.segment);
+    const float x = box.center().x();
+    return box.intersects(stroke) && stroke.getLeft() <= x && x <= stroke.getRight();
+}
+
 /// Whether the wet ink reaches the word itself: the common box of several strokes also holds what
 /// lies between them.
 bool isReached(const EditFeatures& word, const EditFeatures& wet) {
@@ -626,15 +633,24 @@ void EditOracle::dropStrokes(int count) {
     context->decision = Append;
 }
 
+/// In a calculation a level line over a sign may as well be followed by a minus in its place.
+void EditOracle::rememberStrike() {
+    const InkItem stroke = context->wetFeatures->segment.items().last();
+    lastStrike.reset();
+    if (kind != WritingKind::Calculation ||
+        std::ranges::any_of(context->overlappedWords, [&stroke](const EditFeatures* symbol) {
+            return isDigit(symbol) && isCrossed(*symbol, stroke.boundingRect());
+        }))
+        lastStrike = {stroke, context->getMeanMidlineShift()};
+}
+
 /// Whether it is the second line of a strike whose first one has erased the text already.
 bool EditOracle::strikesNothingAgain(const InkItem& stroke) const {
-    if (!lastStrike)
+    if (!lastStrike || !isSecondStrike(stroke, lastStrike->stroke, lastStrike->lineHeight))
         return false;
     const nivu::Rect box = stroke.boundingRect().united(lastStrike->stroke.boundingRect());
-    return isSecondStrike(stroke, lastStrike->stroke, lastStrike->lineHeight) &&
-           std::ranges::none_of(context->dryWords, [&box](const EditFeatures& word) {
-               return inkBox(word.segment).intersects(box);
-           });
+    return std::ranges::none_of(context->dryWords,
+                                [&box](const EditFeatures& word) { return isCrossed(word, box); });
 }
 
 void EditOracle::rateGestures() {
@@ -687,8 +703,7 @@ void EditOracle::carryOut(const EditFeatures* bestWord) {
     const int decision = context->decision;
     switch (decision) {
         case StrikeThrough:
-            lastStrike = {context->wetFeatures->segment.items().last(),
-                          context->getMeanMidlineShift()};
+            rememberStrike();
             [[fallthrough]];
         case ScratchOut:
             return takeRange(sweptInk(), wetStrokeCount());

@@ -253,12 +253,11 @@ bool isStrike(const EditFeatures& stroke, const InkItem& next, const Letters& le
     return std::ranges::any_of(letters.list, [&](const EditFeatures* letter) {
         if (!isStruck(letter))
             return false;
-        const nivu::String label = labelOf(letter);
-        if (label.containsOneCharOf("0123456789"))
+        if (isDigit(letter))
             return true;
         // Most signs and many ideographs begin with a level stroke.
         return stroke.kind != WritingKind::Calculation &&
-               !label.firstChar().isCJKFullSizeCharacter() &&
+               !labelOf(letter).firstChar().isCJKFullSizeCharacter() &&
                !(hasStem &&
                  letter->segment.baseline() - y >= lowestBarOnStem * letters.midlineShift);
     });
@@ -266,16 +265,15 @@ bool isStrike(const EditFeatures& stroke, const InkItem& next, const Letters& le
 
 bool isSecondStrike(const InkItem& stroke, const InkItem& first, float lineHeight) {
     constexpr int longestPauseMs = 1000;
-    constexpr float longestDash = 1.3f;   // in midline shifts; one may take the text's place
-    constexpr float leastShared = 0.75f;  // of the longer one's width
+    constexpr float leastShared =
+        0.8f;  // of the longer one's width; a dash in its place is shorter
     const std::int64_t pause = stroke.timeStamp() - first.timeStamp() - stroke.duration();
     if (pause < 0 || pause > longestPauseMs)
         return false;
     const nivu::Rect before = first.boundingRect(), box = stroke.boundingRect();
     const float shared =
         std::min(before.getRight(), box.getRight()) - std::max(before.getLeft(), box.getLeft());
-    return box.getWidth() > longestDash * lineHeight &&
-           shared > leastShared * std::max(before.getWidth(), box.getWidth()) &&
+    return shared > leastShared * std::max(before.getWidth(), box.getWidth()) &&
            std::abs(before.center().y() - box.center().y()) < lineHeight &&
            measuredAlone(stroke).strikeThroughScore > leastStrike;
 }

@@ -36,7 +36,7 @@ bool isScratchOutOfNewWord(const nivu::List<InkItem>& strokes, const Letters& le
 /// The bar of a "t" may look like that; then the next stroke is the stem.
 bool isStrike(const EditFeatures& stroke, const InkItem& next, const Letters& letters);
 /// Whether a stroke goes where a strike went just before: many people cross out with two lines.
-/// Both are level, and `lineHeight` is the midline shift of what the first one struck.
+/// `lineHeight` is the midline shift of what the first one struck.
 bool isSecondStrike(const InkItem& stroke, const InkItem& first, float lineHeight);
 /// Mends the scratch-out score of wet ink: that of a zigzag misjudges an "M", and several scratches
 /// that are no zigzag together.
