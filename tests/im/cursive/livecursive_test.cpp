@@ -400,18 +400,28 @@ TEST(LiveCursiveThreads, CrossAWordOutWithTwoLines) {
                 const PenBox old = page.write(word);
                 page.write(" now");
                 page.writer.wait(5000);
-                const PenInk lines = {page.writer.draw({old.left - 4, 87, old.right + 4, 87}),
-                                      page.writer.draw({old.left - 2, 94, old.right + 5, 94})};
-                if (isTogether)
-                    page.putTogether(lines);
-                else
-                    for (const PenStroke& line : lines)
-                        page.put({line});
-                EXPECT_EQ(page.text(), "we go now") << word << " " << isTogether << " " << device;
+                const InkField written = page.inputMethod.field();
+                PenInk lines = {page.writer.draw({old.left - 4, 87, old.right + 4, 87}),
+                                page.writer.draw({old.left - 2, 94, old.right + 5, 94})};
+                const auto cross = [&] {
+                    if (isTogether)
+                        page.putTogether(lines);
+                    else
+                        for (const PenStroke& line : lines)
+                            page.put({line});
+                    return page.text();
+                };
+                EXPECT_EQ(cross(), "we go now") << word << " " << isTogether << " " << device;
                 // A dash in their place is writing.
                 page.writer.wait(100);
                 page.put({page.writer.draw({old.left, 90, old.left + 20, 90})});
                 EXPECT_EQ(page.text(), "we go - now") << word << " " << device;
+                // So is a word that comes at once.
+                page.inputMethod.setField(written);
+                page.writer.moveTo(old.left, 100);
+                for (const PenStroke& stroke : page.writer.write("in"))
+                    lines.push_back(stroke);
+                EXPECT_EQ(cross(), "we go in now") << word << " " << isTogether << " " << device;
             }
         }
     }
