@@ -265,8 +265,8 @@ bool isStrike(const EditFeatures& stroke, const InkItem& next, const Letters& le
 
 bool isSecondStrike(const InkItem& stroke, const InkItem& first, float lineHeight) {
     constexpr int longestPauseMs = 1000;
-    constexpr float leastShared =
-        0.8f;  // of the longer one's width; a dash in its place is shorter
+    constexpr float farthest = 0.5f;     // in midline shifts; the bar of a "T" lies higher
+    constexpr float leastShared = 0.8f;  // of the longer one's width; a dash is shorter
     const std::int64_t pause = stroke.timeStamp() - first.timeStamp() - stroke.duration();
     if (pause < 0 || pause > longestPauseMs)
         return false;
@@ -274,7 +274,7 @@ bool isSecondStrike(const InkItem& stroke, const InkItem& first, float lineHeigh
     const float shared =
         std::min(before.getRight(), box.getRight()) - std::max(before.getLeft(), box.getLeft());
     return shared > leastShared * std::max(before.getWidth(), box.getWidth()) &&
-           std::abs(before.center().y() - box.center().y()) < lineHeight &&
+           std::abs(before.center().y() - box.center().y()) < farthest * lineHeight &&
            measuredAlone(stroke).strikeThroughScore > leastStrike;
 }
 

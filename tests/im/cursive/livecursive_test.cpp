@@ -416,6 +416,11 @@ TEST(LiveCursiveThreads, CrossAWordOutWithTwoLines) {
                 page.writer.wait(100);
                 page.put({page.writer.draw({old.left, 90, old.left + 20, 90})});
                 EXPECT_EQ(page.text(), "we go - now") << word << " " << device;
+                // So is the bar of a "T", as wide as the word.
+                page.inputMethod.setField(written);
+                page.put({lines[0]});
+                page.put({page.writer.draw({old.left - 4, 72, old.right + 4, 72})});
+                EXPECT_NE(page.text(), "we go now") << word << " " << device;
                 // So is a word that comes at once.
                 page.inputMethod.setField(written);
                 page.writer.moveTo(old.left, 100);
