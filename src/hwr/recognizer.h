@@ -9,6 +9,10 @@ struct TRVResource;
 
 namespace kx {
 
+/// The id of the recognisers that only tell gestures from writing. It is more than a name: these
+/// keep off the rules for one language, dump no input and log shorter timings.
+inline constexpr const char* oracleId = "oracle";
+
 /// Turns the ink of a field into a recognised field.
 ///
 /// One run at a time, on the thread that calls; only `cancel` may come from another. Without an
@@ -42,7 +46,7 @@ public:
     /// Ends the run that is going on; it gives an empty field.
     virtual bool cancel() = 0;
 
-    /// The name in log lines.
+    /// The name in log lines; `oracleId` also switches rules. To be set before `init`.
     virtual void setId(const nivu::String& id) { this->id = id; }
     virtual void setSpeedQualityCompromise(int compromise);
     virtual void setCandidateListSize(Candidate::Type type, unsigned int size);

@@ -597,6 +597,7 @@ void InputMethodPrivate::reportGesture(const InkField& field,
 
 bool InputMethodPrivate::accepts(const InkField& field) {
     clearError(Error::MalformedInput);
+    // In Devanagari one character may have several boxes, or a box and strokes.
     if (validate(field) || currentConfig().locale() == "hi_IN")
         return true;
     InkDebug(nivu::Log::InputMethods) << *this << "Error on setField " << errorMessage();

@@ -11,10 +11,6 @@
 
 namespace kx {
 
-/// The id of the recognisers that only sort new ink: no dumps, no language rules, shorter names in
-/// the timings.
-constexpr const char* oracleId = "oracle";
-
 // Stream callbacks on a std::FILE, which is the user data.
 kxWriteCallback writeFileFunc;
 kxReadCallback readFileFunc;

@@ -6,6 +6,8 @@
 #include "hwr/factory.h"
 #include "im/calc/calcunknown.h"
 #include "im/edit/editgeometry.h"
+#include "im/edit/freezelimits.h"
+#include "im/edit/scribble.h"
 #include "im/text/activewords.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
@@ -67,15 +69,6 @@ bool isStruckWithin(float share, const EditContext& context) {
     });
 }
 
-/// Whether a stroke goes to and fro as no symbol does, however small it is: one over an exponent is
-/// small beside the other symbols.
-bool isScribble(const Segment& ink) {
-    constexpr float densestOfSymbols = 1.45f;
-    EditFeatures features(ink);
-    features.computeEraseFeatures();
-    return features.scratchOutScore > 0.6f && features.density > densestOfSymbols;
-}
-
 /// Milliseconds until the ink has the age at which it freezes; 0 without ink.
 int retagDelay(const InkRange& active, const nivu::TimeStamp& freezeLimit, int freezeTimeout) {
     if (active.isEmpty())
@@ -89,6 +82,7 @@ int retagDelay(const InkRange& active, const nivu::TimeStamp& freezeLimit, int f
 
 CalcOracle::CalcOracle(const InputMethodConfig* config, EditListener* listener)
     : EditOracle(config, listener) {
+    kind = WritingKind::Calculation;
     freeWriting = true;
     symbolWriting = true;
     if (joinedEngine)
@@ -126,10 +120,7 @@ void CalcOracle::updateRatingsWithAbsoluteFeatures() {
     const bool isFlat = box.getWidth() > box.getHeight();  // a small "0" goes up and down
     const float strikeThrough =
         std::max(straight, isFlat ? 0.5f * rate(wet.strikeThroughScore, 0.9f, 0.05f) : 0);
-    const float scratchOut =
-        isScribble(wet.segment)
-            ? 1
-            : std::max(rate(wet.scratchOutScore, 0.75f, 0.08f), rate(wet.density, 2.5f, 1));
+    const float scratchOut = scribbleRating(wet);
     const bool isVertical = wet.orientation == EditFeatures::TopToBottomStroke ||
                             wet.orientation == EditFeatures::BottomToTopStroke;
     const float selection = rate(-wet.density, -1.5f, 1);
@@ -212,24 +203,20 @@ void CalcOracle::updateFieldTags(int strokeCount) {
         << *this << "Tagging new parts processing" << strokeCount << "new strokes";
     const InkField& field = context->field;
     const int timeout = config->freezeTimeout();
-    const nivu::TimeStamp now;
-    const nivu::TimeStamp limit = now.shifted(-timeout);
-    // Ink from a clock that ran ahead is not waited for.
-    const nivu::TimeStamp future = now.shifted(2 * timeout);
+    const FreezeLimits limits(nivu::TimeStamp(), timeout);
     const float margin = unfreezeMargin * context->getMeanMidlineShift();
     const nivu::List<InkItem> strokes = field.pendingStrokes().mid(0, strokeCount);
 
     nivu::List<InkRange> frozen, active;
     for (const Segment& symbol : field.segments(Candidate::Terminal)) {
-        const nivu::TimeStamp written = symbol.timeStamp();
-        const bool freezes = (written <= limit || written > future) &&
+        const bool freezes = limits.isFrozen(symbol.timeStamp()) &&
                              std::ranges::none_of(strokes, [&](const InkItem& stroke) {
                                  return strokeAndSymbolIntersects(stroke, symbol, margin);
                              });
         (freezes ? frozen : active).append(symbol.inkRange());
     }
     context->tagsField = field.taggedWith(InkTag(InkTag::Frozen, InkRange::unionOf(frozen)), false);
-    context->tagsDelay = retagDelay(InkRange::unionOf(active), limit, timeout);
+    context->tagsDelay = retagDelay(InkRange::unionOf(active), limits.old, timeout);
 }
 
 void CalcOracle::updatePendingStrokeLines() {

@@ -5,6 +5,7 @@
 
 #include "core/log.h"
 #include "im/edit/editgeometry.h"
+#include "im/edit/scribble.h"
 #include "im/text/activewords.h"
 #include "ink/tree/spelling.h"
 
@@ -13,6 +14,35 @@ namespace kx {
 namespace {
 
 using Words = nivu::List<EditFeatures*>;
+
+// How much of a character a gesture must lie on: shares of the zones that `EditFeatures` names.
+constexpr Ramp struckWidth = {0.5f, 0.1f};
+constexpr Ramp underlinedWidth = {0.6f, 0.1f};
+constexpr Ramp scratchedArea = {0.4f, 0.05f};
+constexpr Ramp overwrittenArea = {0.4f, 0.1f};
+constexpr Ramp circledArea = {0.95f, 0.05f};
+constexpr Ramp circleInside = {0.2f, 0.05f};  // what a circle around it must not touch
+constexpr Ramp pigTailArea = {0.65f, 0.05f};
+constexpr Ramp cutAboveBaseline = {0.7f, 0.05f}, cutThroughBaseline = {0.8f, 0.05f};
+constexpr Ramp linkedGap = {0.95f, 0.05f};
+
+// What the stroke itself must look like
+constexpr Ramp straight = {0.9f, 0.05f};
+constexpr Ramp strikeLike = {0.9f, 0.05f};
+constexpr Ramp pigTailLike = {0.8f, 0.1f};
+constexpr Ramp flatForItsWidth = {0.8f, 0.2f};
+constexpr Ramp flatForTheLine = {0.4f, 0.2f};
+constexpr Ramp steep = {0.4f, 0.5f};         // radians
+constexpr Ramp bent = {0.07f, 0.05f};        // the arc of a link is no straight line
+constexpr Ramp sparse = {-1.5f, 1};          // of the negated density: a circle goes round once
+constexpr float faithInUnevenStrike = 0.5f;  // a strike to and fro, beside a straight one
+constexpr float faithInUnderline = 0.7f;     // what may as well be a strike is one
+
+// A scratch counts on a character that it does not cover only if its own ink there lies in its
+// middle.
+constexpr Ramp coveredForSure = {0.7f, 0.1f};
+constexpr float widestOffCentre = 0.125f;  // in heights of the new ink
+constexpr float leastStruckBelow = 0.3f;  // of a line, for a stroke between two to strike the lower
 
 float areaOf(const nivu::Rect& rect) {
     return rect.getWidth() * rect.getHeight();
@@ -124,16 +154,16 @@ CursiveOracle::CursiveOracle(const InputMethodConfig* config, EditListener* list
 void CursiveOracle::updateRatingsWithRelativeFeatures() {
     const nivu::Rect newInk = inkBox(context->wetFeatures->segment);
     for (EditFeatures* f : context->getImpactedFeaturesList()) {
-        f->strikeThroughRating = std::max(rate(f->HSR, 0.5f, 0.1f), rate(f->RHSR, 0.5f, 0.1f));
-        f->scratchOutRating = rate(f->CV, 0.4f, 0.05f);
-        f->verticalCutRating = rate(f->upcutR, 0.7f, 0.05f) * rate(f->undcutR, 0.8f, 0.05f);
-        f->selectionRating = rate(f->CV, 0.95f, 0.05f) * (1 - rate(f->MSR, 0.2f, 0.05f));
-        f->underlineRating = rate(f->UHSR, 0.6f, 0.1f);
+        f->strikeThroughRating = std::max(struckWidth(f->HSR), struckWidth(f->RHSR));
+        f->scratchOutRating = scratchedArea(f->CV);
+        f->verticalCutRating = cutAboveBaseline(f->upcutR) * cutThroughBaseline(f->undcutR);
+        f->selectionRating = circledArea(f->CV) * (1 - circleInside(f->MSR));
+        f->underlineRating = underlinedWidth(f->UHSR);
         if (f->spaceBefore || f->space)
-            f->joinLinkRating = rate(f->undjoinR, 0.95f, 0.05f) * rate(f->undCV, 0.95f, 0.05f);
-        f->overwriteRating = f->differentBaseline ? 0 : rate(f->MCV, 0.4f, 0.1f);
+            f->joinLinkRating = linkedGap(f->undjoinR) * linkedGap(f->undCV);
+        f->overwriteRating = f->differentBaseline ? 0 : overwrittenArea(f->MCV);
         f->pigTailRating = f == context->closestWord && f != context->wetFeatures.get()
-                               ? rate(upperRightShare(newInk, f->segment), 0.65f, 0.05f)
+                               ? pigTailArea(upperRightShare(newInk, f->segment))
                                : 0;
     }
 }
@@ -146,28 +176,26 @@ void CursiveOracle::updateRatingsWithAbsoluteFeatures() {
     if (likeness > 1)
         likeness = 1 / likeness;
 
-    const float straight = rate(wet.straightness, 0.9f, 0.05f);
-    const float flatBox = rate(wet.boxStraightness, 0.8f, 0.2f);
-    const float struck = rate(wet.strikeThroughScore, 0.9f, 0.05f);
-    const float level =
-        wet.mainOrientation == 0 ? 1 : 1 - rate(std::abs(wet.mainOrientation), 0.4f, 0.5f);
-    const float underline =
-        0.7f * flatBox * std::max(struck, rate(wet.lineFlatness, 0.4f, 0.2f) * level);
+    const float line = straight(wet.straightness);
+    const float strike = strikeLike(wet.strikeThroughScore);
+    const float level = wet.mainOrientation == 0 ? 1 : 1 - steep(std::abs(wet.mainOrientation));
+    const float underline = faithInUnderline * flatForItsWidth(wet.boxStraightness) *
+                            std::max(strike, flatForTheLine(wet.lineFlatness) * level);
     const bool isVertical = wet.orientation == EditFeatures::TopToBottomStroke ||
                             wet.orientation == EditFeatures::BottomToTopStroke;
+    const float scribble = scribbleRating(wet);
     const bool isJoinShaped = context->gestureSet.has(InputMethod::Gesture::Unnamed);
 
     for (EditFeatures* f : context->getImpactedFeaturesList()) {
-        f->strikeThroughRating *= std::max(straight, 0.5f * struck);
-        f->selectionRating *= rate(-wet.density, -1.5f, 1);
+        f->strikeThroughRating *= std::max(line, faithInUnevenStrike * strike);
+        f->selectionRating *= sparse(-wet.density);
         f->underlineRating *= underline;
-        f->pigTailRating *= rate(wet.pigTailScore, 0.8f, 0.1f);
-        f->verticalCutRating *= isVertical ? straight : 0;
+        f->pigTailRating *= pigTailLike(wet.pigTailScore);
+        f->verticalCutRating *= isVertical ? line : 0;
         if (isJoinShaped)
-            f->joinLinkRating *= rate(1 - wet.straightness, 0.07f, 0.05f);
+            f->joinLinkRating *= bent(1 - wet.straightness);
         f->overwriteRating *= std::sqrt(std::max(likeness, 0.f));
-        f->scratchOutRating *=
-            std::max(rate(wet.scratchOutScore, 0.75f, 0.08f), rate(wet.density, 2.5f, 1));
+        f->scratchOutRating *= scribble;
     }
     if (crossesLetters(*context))
         dropGesturesOfBars(*context);
@@ -179,9 +207,10 @@ void CursiveOracle::updateRatingsWithRatioOfInsideIntersectedBoundingRects(const
                                                                            float threshold) {
     const Words& characters = context->overlappedWords;
     const nivu::Rect newInk = inkBox(context->wetFeatures->segment);
-    if (std::abs(inside.center().y() - newInk.center().y()) > 0.125f * newInk.getHeight()) {
+    if (std::abs(inside.center().y() - newInk.center().y()) >
+        widestOffCentre * newInk.getHeight()) {
         for (EditFeatures* f : characters) {
-            if (f->scratchOutRating == 0 || rate(f->MCV, 0.7f, 0.1f) != 0)
+            if (f->scratchOutRating == 0 || coveredForSure(f->MCV) != 0)
                 continue;
             f->scratchOutRating = 0;
             nivu::logFmt(nivu::Log::InputMethods,
@@ -204,7 +233,7 @@ void CursiveOracle::updateRatingsWithRatioOfInsideIntersectedBoundingRects(const
     float sum = 0;
     for (const EditFeatures* f : struck)
         sum += shareAboveEnd(inkBox(f->segment), inside);
-    if (sum / static_cast<float>(struck.size()) <= 0.3f) {
+    if (sum / static_cast<float>(struck.size()) <= leastStruckBelow) {
         for (EditFeatures* f : struck)
             f->strikeThroughRating = 0;
     } else {

@@ -21,8 +21,6 @@ struct CharacterShape {
     float baseline;      ///< below the top of the ink, per height
 };
 
-constexpr float widestLetter = 2;  ///< in midline shifts
-
 constexpr float ascenderRatio = 5.5f * 0.125f;
 constexpr float capitalRatio = 4.1f / 5;
 
@@ -211,22 +209,6 @@ void EditFeatures::computeEraseFeatures() {
     const nivu::List<nivu::Path> paths = segment.inkRange().extractPaths();
     computeAbsoluteFeaturesSub(paths);
     computeEraseScores(paths, segment, -1, scratchOutScore, strikeThroughScore);
-}
-
-bool EditFeatures::isScribble(float midlineShift) const {
-    constexpr float densestOfLetters = 1.45f;
-    constexpr float densestOfUprightLetters = 1.8f;  // "m"
-    const nivu::Rect box = inkBox(segment);
-    const bool isUpright = std::abs(mainOrientation) > nivu::geom::quarterPI;
-    const bool isNoLetter = box.getWidth() > widestLetter * midlineShift ||
-                            density > (isUpright ? densestOfUprightLetters : densestOfLetters);
-    const bool isDot = std::max(box.getWidth(), box.getHeight()) < 0.5f * midlineShift;
-    return !isDot && ((isNoLetter && scratchOutScore > 0.7f) || density > 2.5f);
-}
-
-bool EditFeatures::goesOnErasing(float midlineShift) const {
-    return isScribble(midlineShift) ||
-           (strikeThroughScore > 0.9f && inkBox(segment).getWidth() > widestLetter * midlineShift);
 }
 
 nivu::Rect EditFeatures::getMidCharRect() const {

@@ -7,6 +7,9 @@
 
 namespace kx {
 
+/// What there is to tell gestures from differs from one to the other.
+enum class WritingKind { Text, Boxes, Calculation, Sketch };
+
 /// Measures of one piece of ink: of the wet ink itself, or of a recognised word or character and
 /// how the wet ink lies against it. Lengths are in ink units, angles in radians; shares and scores
 /// run from 0 to 1, and a share of nothing is 0.
@@ -29,12 +32,8 @@ public:
     /// `midlineShift` is the mean of the field, -1 when no line height is known, here and below.
     void computeAbsoluteFeatures(float midlineShift);
     void computeAbsoluteFeaturesSub(const nivu::List<nivu::Path>& paths);
-    /// The few of them that the two questions below need.
+    /// The few of them that tell whether the ink erases, whatever stands beside it.
     void computeEraseFeatures();
-    /// Whether a stroke goes to and fro as no letter does: an "M" and a "W" are zigzags too.
-    bool isScribble(float midlineShift) const;
-    /// Whether a stroke that follows a scribble erases too, and begins no new text.
-    bool goesOnErasing(float midlineShift) const;
     nivu::Rect getMidCharRect() const;
     nivu::List<nivu::Path> insideSubPathList(const nivu::Rect& rect) const;
     float insideWidth(const nivu::Rect& rect) const;
@@ -82,6 +81,7 @@ public:
     Segment wordSegment;  ///< the word that holds it
     bool spaceBefore = false;
     int lineIndex = -1;
+    WritingKind kind = WritingKind::Text;
 
     float length = 0;
     float density = 0;
@@ -95,8 +95,19 @@ public:
     float mainOrientation = 0;
     int orientation = NoOrientation;
 
-    // Share of the wet ink inside zones of this word.
-    float HSR = 0, BHSR = 0, RHSR = 0, EXHSR = 0, UHSR = 0, VSR = 0, MSR = 0, MCV = 0, CV = 0;
+    // How much of this word's width the wet ink runs over within a zone of the word:
+    float HSR = 0;   ///< from its top, or the midline, down to the baseline: where it is struck out
+    float BHSR = 0;  ///< its own height: where a character in a box is struck out
+    float EXHSR =
+        0;           ///< from a midline shift above the midline to one below the baseline: in reach
+    float UHSR = 0;  ///< from the baseline to two midline shifts below it: where it is underlined
+    float RHSR = 0;  ///< as `HSR`, but a share of the wet ink's width; typeset characters only
+    // How much of the word's own box the wet ink covers:
+    float VSR = 0;  ///< of its height
+    float MSR = 0;  ///< of its width or its height, whichever is more
+    float CV = 0;   ///< of its area, with the wet ink's box
+    float MCV =
+        0;  ///< as `CV`, or as much of the wet ink's area: whether one may replace the other
     float pigTailScore = 0;
     // The wet ink against the gap beside this word.
     float upcutR = 0, undcutR = 0, undjoinR = 0, undCV = 0;
@@ -133,9 +144,16 @@ public:
     static const std::array<float EditFeatures::*, 13> ratings;
 };
 
+/// The rating from which on a gesture counts.
+inline constexpr float gestureFloor = 0.2f;
+
 /// Empty for none.
 inline nivu::String labelOf(const EditFeatures* word) {
     return word ? word->segment.selectedCandidate().label() : nivu::String();
+}
+
+inline bool isDigit(const EditFeatures* word) {
+    return labelOf(word).containsOneCharOf("0123456789");
 }
 
 }  // namespace kx

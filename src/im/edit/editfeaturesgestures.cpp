@@ -7,7 +7,7 @@
 #include "im/edit/editfeatures.h"
 #include "im/edit/editgeometry.h"
 #include "ink/inkdebug.h"
-#include "ink/sketchstate.h"
+#include "sketch/items/planegeometry.h"
 
 namespace kx {
 
@@ -19,16 +19,16 @@ using nivu::geom::quarterPI;
 
 constexpr float polylineThreshold = 4;
 
-float polylineScale() {
-    return 0.8f * SketchState::Scale;
+/// Only the ink of a sketch is measured in the unit of the last one that was solved.
+nivu::Path polylineOf(const nivu::Path& ink, WritingKind kind) {
+    constexpr float tolerance = 0.8f;
+    return kind == WritingKind::Sketch ? fastPolyline(ink)
+                                       : ink.getFastPolylineOptimal(tolerance, polylineThreshold);
 }
 
-nivu::Path polylineOf(const nivu::Path& stroke) {
-    return stroke.getFastPolylineOptimal(polylineScale(), polylineThreshold);
-}
-
+/// For the marks on a sketch.
 nivu::Path coarsePolylineOf(const nivu::Path& stroke, float factor, int passes) {
-    return stroke.getCoarsePolyline(polylineScale(), polylineThreshold, factor, passes);
+    return stroke.getCoarsePolyline(polylineTolerance(), polylineThreshold, factor, passes);
 }
 
 float square(float value) {
@@ -211,7 +211,7 @@ void EditFeatures::computeEraseScores(const nivu::List<nivu::Path>& paths, const
     if (paths.isEmpty())
         return;
     const nivu::Path path = joined(paths);
-    const nivu::Path polyline = polylineOf(path);
+    const nivu::Path polyline = polylineOf(path, kind);
     if (!std::isfinite(polyline.length()))
         return;
     if (polyline.elementCount() <= 3) {
@@ -313,7 +313,7 @@ float EditFeatures::computeAngleScore(const nivu::List<nivu::Path>& paths) {
     if (paths.size() != 1)
         return 0;
     const nivu::Path& stroke = paths.first();
-    nivu::Path polyline = polylineOf(stroke);
+    nivu::Path polyline = fastPolyline(stroke);
     if (polyline.elementCount() > 3)
         polyline = coarsePolylineOf(stroke, 1.2f, 12);
     float score = 0;
@@ -334,7 +334,7 @@ float EditFeatures::computePerpendicularScore(const nivu::List<nivu::Path>& path
     if (paths.size() != 1)
         return 0;
     const nivu::Path& stroke = paths.first();
-    const std::vector<nivu::Point> p = polylineOf(stroke).points();
+    const std::vector<nivu::Point> p = fastPolyline(stroke).points();
     float score = 0;
     if (p.size() == 3) {
         const auto [shorter, longer] =

@@ -14,6 +14,13 @@ inline float ratio(float part, float whole) {
     return std::isfinite(value) ? value : 0;
 }
 
+inline Segment segmentOf(const nivu::List<InkItem>& strokes) {
+    Segment segment;
+    for (const InkItem& stroke : strokes)
+        segment.append(ItemRange(stroke));
+    return segment;
+}
+
 inline nivu::Rect inkBox(const Segment& segment) {
     return segment.inkRange().boundingRect();
 }

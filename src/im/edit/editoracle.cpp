@@ -49,7 +49,7 @@ bool EditOracle::init() {
     };
     if (!recognizer)
         return report(Error::EngineNotLoaded);
-    recognizer->setId("oracle");
+    recognizer->setId(oracleId);
     recognizer->setSpeedQualityCompromise(0);
     for (Candidate::Type type : {Candidate::Sentence, Candidate::Word, Candidate::Char})
         recognizer->setCandidateListSize(type, 1);

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "hwr/recognizer.h"
@@ -117,6 +118,7 @@ protected:
     int editDelay;     ///< ms for which new ink continues the ink before it
     int gestureDelay;  ///< ms to wait after the last stroke before a gesture is decided
     // Set by the derived classes.
+    WritingKind kind = WritingKind::Text;
     bool freeWriting = false;
     bool boxedWriting = false;
     bool symbolWriting = false;
@@ -143,6 +145,9 @@ private:
     void waitOrResume(const WetInk& wet, int delay);
     void appendStrokes(int count, const char* reason);
     void appendAllButLast(const WetInk& wet);
+    void dropStrokes(int count);
+    void rememberStrike();
+    bool strikesNothingAgain(const InkItem& stroke) const;
 
     void rateGestures();
     int chooseDecision(float bestRating, int bestDecision) const;
@@ -158,10 +163,23 @@ private:
     int wetStrokeCount() const;
     void publishGesture();
 
+    struct Strike {
+        InkItem stroke;
+        float lineHeight;
+    };
+    std::optional<Strike> lastStrike;
+
     /// Guards the two fields below, by which other threads learn of the last gesture.
     mutable std::mutex lastGestureMutex;
     InputMethod::GestureType lastGestureType = InputMethod::GestureType::NotAGesture;
     nivu::List<InkItem> lastGestureStrokes;
+};
+
+/// A threshold that is not sharp, as `EditOracle::rate` has it.
+struct Ramp {
+    float centre, halfWidth;
+
+    float operator()(float value) const { return EditOracle::rate(value, centre, halfWidth); }
 };
 
 std::ostream& operator<<(std::ostream& stream, const EditOracle& oracle);

@@ -13,7 +13,6 @@ namespace {
 
 using Words = nivu::List<EditFeatures*>;
 
-constexpr float gestureFloor = 0.2f;      ///< below it a rating means nothing
 constexpr int mostLettersUnderALink = 2;  ///< a line through more of them strikes them out
 
 void scale(const Words& words, float EditFeatures::*rating, float factor) {

@@ -1,9 +1,11 @@
 #include <algorithm>
 #include <limits>
+#include <set>
 #include <utility>
 
 #include "im/edit/editgeometry.h"
 #include "im/edit/editoracle.h"
+#include "im/edit/scribble.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
 #include "ink/tree/reading.h"
@@ -26,7 +28,6 @@ using Gesture = InputMethod::Gesture;
 using GestureType = InputMethod::GestureType;
 using Words = nivu::List<EditFeatures*>;
 
-constexpr float gestureFloor = 0.2f;  ///< the rating from which on a gesture counts
 constexpr int newLineDelayMs = 1000;
 constexpr int quickGestureDelayMs = 200;
 constexpr float farAway = std::numeric_limits<float>::max();
@@ -55,13 +56,6 @@ Words viewsOf(std::vector<EditFeatures>& words) {
     std::vector<EditFeatures*> views(words.size());
     std::ranges::transform(words, views.begin(), [](EditFeatures& word) { return &word; });
     return views;
-}
-
-Segment segmentOf(const nivu::List<InkItem>& strokes) {
-    Segment segment;
-    for (const InkItem& stroke : strokes)
-        segment.append(ItemRange(stroke));
-    return segment;
 }
 
 bool isShape(const InkRange& ink) {
@@ -241,6 +235,13 @@ bool isCoreInside(const EditFeatures& word, const nivu::Rect& band) {
     return band.contains(middle.adjusted(dx, dy, -dx, -dy));
 }
 
+/// Whether a stroke lies across the middle of the word, and not only on its edge.
+bool isCrossed(const EditFeatures& word, const nivu::Rect& stroke) {
+    const nivu::Rect box = inkBox(word.segment);
+    const float x = box.center().x();
+    return box.intersects(stroke) && stroke.getLeft() <= x && x <= stroke.getRight();
+}
+
 /// Whether the wet ink reaches the word itself: the common box of several strokes also holds what
 /// lies between them.
 bool isReached(const EditFeatures& word, const EditFeatures& wet) {
@@ -254,6 +255,15 @@ bool isReached(const EditFeatures& word, const EditFeatures& wet) {
     return std::any_of(strokes.begin(), strokes.end(), [&zone](const ItemRange& stroke) {
         return stroke.item().boundingRect().intersects(zone);
     });
+}
+
+/// The lines that a gesture is meant for. On close lines its ink reaches into the next ones too.
+std::set<int> ratedLines(const Words& words, float EditFeatures::*rating) {
+    std::set<int> lines;
+    for (const EditFeatures* word : words)
+        if (word->*rating >= gestureFloor)
+            lines.insert(word->lineIndex);
+    return lines;
 }
 
 /// The mean midline shift of the words; 0 without any.
@@ -270,29 +280,6 @@ bool isBeside(const InkItem& stroke, const nivu::Rect& ink, float midlineShift) 
     const bool isStem = ink.getWidth() < 0.3f * midlineShift && ink.getHeight() > midlineShift;
     const float dx = (isStem ? 1.5f : 0.5f) * midlineShift, dy = 1.5f * midlineShift;
     return stroke.boundingRect().intersects(ink.adjusted(-dx, -dy, dx, dy));
-}
-
-EditFeatures measured(const InkItem& stroke) {
-    EditFeatures ink(segmentOf({stroke}));
-    ink.computeEraseFeatures();
-    return ink;
-}
-
-/// Whether the strokes scratch out in one go or in several.
-bool scratchOut(const nivu::List<InkItem>& strokes, float midlineShift) {
-    return !strokes.isEmpty() && measured(strokes.first()).isScribble(midlineShift) &&
-           std::all_of(strokes.begin() + 1, strokes.end(), [=](const InkItem& stroke) {
-               return measured(stroke).goesOnErasing(midlineShift);
-           });
-}
-
-/// The score of a zigzag misjudges an "M", and several scratches that are no zigzag together.
-void judgeScratchOut(EditFeatures& wet, float midlineShift) {
-    const nivu::List<InkItem> strokes = wet.segment.items();
-    if (strokes.size() > 1 && scratchOut(strokes, midlineShift))
-        wet.scratchOutScore = 1;
-    else if (strokes.size() == 1 && !wet.isScribble(midlineShift))
-        wet.scratchOutScore = 0;
 }
 
 }  // namespace
@@ -492,9 +479,12 @@ void EditOracle::decideOnPendingStrokes() {
         return appendStrokes(strokeCount, "(coz no gesture to be detected)");
 
     context->dryWords = extractCharacterFeaturesList(context->field);
+    if (strikesNothingAgain(context->field.pendingStrokes().first()))
+        return dropStrokes(1);
     const Words words = viewsOf(context->dryWords);
     const WetInk wet = wetInk(words);
     context->wetFeatures = std::make_unique<EditFeatures>(segmentOf(wet.strokes));
+    context->wetFeatures->kind = kind;
     const nivu::String label = preRecognize(true, wet.strokes, wet.isAllPending && !wet.isMulti());
     const bool underlineMode = strokeMayBeUnderline(context.get()) || isOneGuideline(layout);
     context->mayStartNewLine = freeWriting && !words.isEmpty() && layout.guidelineCount() == 0 &&
@@ -506,20 +496,16 @@ void EditOracle::decideOnPendingStrokes() {
     decideOnWetInk(wet, underlineMode, !label.isEmpty());
 }
 
-/// A word may be scratched out as soon as it is written: nobody goes on with it like that. Over a
-/// single letter it may be the pen that goes round again.
+/// A word may be scratched out as soon as it is written: nobody goes on with it like that.
 void EditOracle::considerScratchOut(const WetInk& wet, bool underlineMode) {
     const Words& words = context->overlappedWords;
-    constexpr float leastZigzag = 0.7f;
     if (!freeWriting || symbolWriting || words.isEmpty())
         return;
     const float midlineShift = meanMidlineShift(words);
-    const Segment ink = segmentOf(wet.strokes);
-    context->scratchesOut = inkBox(ink).getWidth() > midlineShift &&
-                            measured(wet.strokes.first()).scratchOutScore > leastZigzag &&
-                            scratchOut(wet.strokes, midlineShift);
+    context->scratchesOut = isScratchOutOfNewWord(wet.strokes, {words, midlineShift});
     if (!context->scratchesOut)
         return;
+    const Segment ink = segmentOf(wet.strokes);
     context->appendType =
         context->appendType && std::all_of(words.begin(), words.end(), [&](EditFeatures* word) {
             return goesOnAfter(word->segment, ink, *context, 0, underlineMode);
@@ -528,7 +514,7 @@ void EditOracle::considerScratchOut(const WetInk& wet, bool underlineMode) {
 
 EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
     const nivu::List<InkItem> pending = context->field.pendingStrokes();
-    if (!freeWriting || pending.size() == 1)
+    if (!freeWriting || kind == WritingKind::Sketch || pending.size() == 1)
         return {pending.mid(0, 1), pending.size() == 1};
     Words line;
     const Segment first = segmentOf({pending.first()});
@@ -536,8 +522,11 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
         if (!EditFeatures::wetInkIsOnADifferentLineFromDryInk(first, word->segment, false))
             line.append(word);
     const float midlineShift = meanMidlineShift(line);
-    const bool isScribble = !symbolWriting && measured(pending.first()).isScribble(midlineShift);
-    const int delay = isScribble ? 0 : editDelay;
+    const Letters letters{line, midlineShift};
+    const EditFeatures begin = measuredAlone(pending.first(), kind);
+    const bool isScratch =
+        symbolWriting ? scribbleRating(begin) >= gestureFloor : isScribble(begin, letters);
+    const int delay = isScratch && !symbolWriting ? 0 : editDelay;
     const auto goesOn = [&](const InkItem& stroke) {
         const Segment ink = segmentOf({stroke});
         return std::all_of(line.begin(), line.end(), [&](const EditFeatures* word) {
@@ -548,15 +537,23 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
     const bool isWriting = goesOn(pending.first());
     // So are two changes at different places of the text.
     nivu::Rect box = pending.first().boundingRect();
-    // So are scratching out and what is written there at once.
-    const bool scratches = !isWriting && isScribble;
-    const auto belongs = [&](const InkItem& stroke) {
+    // So are erasing and what is written there at once.
+    const bool erases = !isWriting && (isScratch || isStrike(begin, pending[1], letters));
+    const auto erasesToo = [&](int index) {
+        const EditFeatures stroke = measuredAlone(pending[index], kind);
+        // The second line of a strike is for `strikesNothingAgain`.
+        return isScratch ? goesOnErasing(stroke, letters) : isScribble(stroke, letters);
+    };
+    const auto belongs = [&](int index) {
+        const InkItem& stroke = pending[index];
+        if (symbolWriting && !erases)
+            return true;
         return goesOn(stroke) == isWriting && (isWriting || isBeside(stroke, box, midlineShift)) &&
-               (!scratches || measured(stroke).goesOnErasing(midlineShift));
+               (!erases || erasesToo(index));
     };
     int count = 1;
     while (count < pending.size() && pendingStrokeLine(count) == pendingStrokeLine(0) &&
-           (symbolWriting || belongs(pending[count])))
+           belongs(count))
         box = box.united(pending[count++].boundingRect());
     return {pending.mid(0, count), count == pending.size()};
 }
@@ -628,6 +625,34 @@ void EditOracle::appendAllButLast(const WetInk& wet) {
     appendStrokes(wet.count() - 1, "(coz more than one stroke)");
 }
 
+/// They are neither text nor a gesture on any.
+void EditOracle::dropStrokes(int count) {
+    context->field.setPendingStrokes(context->field.pendingStrokes().mid(count));
+    updateFieldTags(0);
+    updateFieldForRecognition(0);
+    context->decision = Append;
+}
+
+/// In a calculation a level line over a sign may as well be followed by a minus in its place.
+void EditOracle::rememberStrike() {
+    const InkItem stroke = context->wetFeatures->segment.items().last();
+    lastStrike.reset();
+    if (kind != WritingKind::Calculation ||
+        std::ranges::any_of(context->overlappedWords, [&stroke](const EditFeatures* symbol) {
+            return isDigit(symbol) && isCrossed(*symbol, stroke.boundingRect());
+        }))
+        lastStrike = {stroke, context->getMeanMidlineShift()};
+}
+
+/// Whether it is the second line of a strike whose first one has erased the text already.
+bool EditOracle::strikesNothingAgain(const InkItem& stroke) const {
+    if (!lastStrike || !isSecondStrike(stroke, lastStrike->stroke, lastStrike->lineHeight))
+        return false;
+    const nivu::Rect box = stroke.boundingRect().united(lastStrike->stroke.boundingRect());
+    return std::ranges::none_of(context->dryWords,
+                                [&box](const EditFeatures& word) { return isCrossed(word, box); });
+}
+
 void EditOracle::rateGestures() {
     EditFeatures& wet = *context->wetFeatures;
     const float lineHeight = context->getMeanMidlineShift();
@@ -635,7 +660,7 @@ void EditOracle::rateGestures() {
     nivu::Rect inside;
     wet.computeAbsoluteFeatures(lineHeight);
     if (!symbolWriting)
-        judgeScratchOut(wet, lineHeight);
+        judgeScratchOut(wet, {context->overlappedWords, lineHeight});
     for (EditFeatures* word : context->overlappedWords) {
         word->computeRelativeFeatures(wet, symbolWriting);
         crossings += word->NI;
@@ -678,6 +703,8 @@ void EditOracle::carryOut(const EditFeatures* bestWord) {
     const int decision = context->decision;
     switch (decision) {
         case StrikeThrough:
+            rememberStrike();
+            [[fallthrough]];
         case ScratchOut:
             return takeRange(sweptInk(), wetStrokeCount());
         case VerticalCut:
@@ -793,10 +820,7 @@ void EditOracle::appendWetInk() {
     if (std::any_of(impacted.begin(), impacted.end(), [](const EditFeatures* word) {
             return word->additionalRating > gestureFloor;
         })) {
-        context->field.setPendingStrokes(context->field.pendingStrokes().mid(wetStrokeCount()));
-        updateFieldTags(0);
-        updateFieldForRecognition(0);
-        return;
+        return dropStrokes(wetStrokeCount());
     }
     appendStrokes(wetStrokeCount(), processingOverwrite ? "(coz processing overwrite)"
                                                         : "(coz gesture scores too weak)");
@@ -805,14 +829,16 @@ void EditOracle::appendWetInk() {
 InkRange EditOracle::sweptInk() const {
     const int decision = context->decision;
     const bool isUnderline = decision == Underline;
+    const auto rating = EditFeatures::ratings[static_cast<size_t>(decision)];
+    const std::set<int> lines = ratedLines(context->overlappedWords, rating);
     const auto isTaken = [&](const EditFeatures& word) {
         if (!isUnderline && !isReached(word, *context->wetFeatures))
             return false;
-        if (word.*EditFeatures::ratings[static_cast<size_t>(decision)] >= gestureFloor)
+        if (word.*rating >= gestureFloor)
             return true;
         if (isUnderline)
             return word.UHSR > 0.4f;
-        return !symbolWriting &&
+        return !symbolWriting && lines.contains(word.lineIndex) &&
                (word.EXHSR >= 0.8f || (decision == StrikeThrough && word.HSR >= 0.25f));
     };
     InkRange ink = inkOf(context->overlappedWords, isTaken);
@@ -841,12 +867,14 @@ InkRange EditOracle::sweptInk() const {
 InkRange EditOracle::overwrittenInk() const {
     // An "o" on an integral sign makes it a contour integral.
     const bool isCircle = labelOf(context->wetFeatures->segment).containsOneCharOf("0Oo");
+    const std::set<int> lines =
+        ratedLines(context->overlappedWords, &EditFeatures::overwriteRating);
     return inkOf(context->overlappedWords, [&](const EditFeatures& word) {
         if (!isReached(word, *context->wetFeatures))
             return false;
         const bool isRated = word.overwriteRating >= gestureFloor;
         if (!symbolWriting)
-            return isRated || word.EXHSR >= 0.5f;
+            return isRated || (word.EXHSR >= 0.5f && lines.contains(word.lineIndex));
         const nivu::String label = labelOf(word.segment);
         return isRated && !isRoot(label) && label != "-" && !(isCircle && isIntegral(label));
     });

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "im/edit/scribble.h"
 #include "im/text/activewords.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
@@ -73,6 +74,7 @@ nivu::List<InkField> IsolatedOracle::Boxes::replacing(const InkRange& ink) const
 
 IsolatedOracle::IsolatedOracle(const InputMethodConfig* config, EditListener* listener)
     : TextOracle(config, listener) {
+    kind = WritingKind::Boxes;
     boxedWriting = true;
 }
 
@@ -89,9 +91,7 @@ void IsolatedOracle::updateRatingsWithRelativeFeatures() {
 void IsolatedOracle::updateRatingsWithAbsoluteFeatures() {
     const EditFeatures& wet = *context->wetFeatures;
     const float strikeThrough = rate(wet.straightness, 0.6f, 1);
-    const float scratchOut = std::max(
-        rate(wet.scratchOutScore, 0.85f, 0.05f),
-        rate(wet.density, 1.5f, 1) * rate(static_cast<float>(wet.directionChanges), 7, 0.5f));
+    const float scratchOut = scribbleRating(wet);
     for (EditFeatures* word : context->getImpactedFeaturesList()) {
         word->strikeThroughRating *= strikeThrough;
         word->scratchOutRating *= scratchOut;

@@ -7,6 +7,7 @@
 
 #include "core/portable.h"
 #include "hwr/factory.h"
+#include "im/edit/freezelimits.h"
 #include "ink/inkdebug.h"
 #include "sketch/beautifier/sketchformatter.h"
 
@@ -42,17 +43,16 @@ EditFeatures markFeatures(const Candidate& constraint, const InkRange& ink) {
     return EditFeatures(mark);
 }
 
-/// The marks, the shapes that were drawn until `limit`, and whatever is stamped after `future`.
-InkRange inkToFreeze(const InkField& field, const nivu::TimeStamp& limit,
-                     const nivu::TimeStamp& future) {
+/// The marks, the shapes that are old, and whatever comes from a clock that ran ahead.
+InkRange inkToFreeze(const InkField& field, const FreezeLimits& limits) {
     nivu::List<InkRange> parts;
     for (const Segment& shape : field.segments(Candidate::Shape)) {
-        if (shape.timeStamp() <= limit || shape.timeStamp() > future)
+        if (limits.isFrozen(shape.timeStamp()))
             parts.append(shape.inkRange());
     }
     const InkRange whole = field.topLevelSegment().inkRange();
     for (const ItemRange& range : whole.ranges()) {
-        if (range.is(InkItem::Constraint) || range.item().timeStamp() > future)
+        if (range.is(InkItem::Constraint) || limits.isAhead(range.item().timeStamp()))
             parts.append(range);
     }
     return InkRange::unionOf(parts);
@@ -65,6 +65,7 @@ SketchOracle::SketchOracle(const InputMethodConfig* config, EditListener* listen
     : EditOracle(config, listener), settings(settings) {
     if (joinedEngine)
         recognizer = engineFactory.engine()->createHandwritingRecognizer();
+    kind = WritingKind::Sketch;
     freeWriting = true;
     symbolWriting = true;
 }
@@ -72,7 +73,7 @@ SketchOracle::SketchOracle(const InputMethodConfig* config, EditListener* listen
 bool SketchOracle::init() {
     Error error = Error::EngineNotLoaded;
     if (recognizer) {
-        recognizer->setId("oracle");
+        recognizer->setId(oracleId);
         recognizer->setCoordinateResolution(config->coordinateResolution());
         error = recognizer->init() ? Error::None : Error::EngineNotInitialized;
     }
@@ -164,13 +165,14 @@ void SketchOracle::updateFieldTags(int strokeCount) {
         << *this << "Tagging new parts processing" << strokeCount << "new strokes";
     const int timeout = config->freezeTimeout();
     const nivu::TimeStamp now;
-    const nivu::TimeStamp limit = settings->freezeLimit(now, timeout);
+    FreezeLimits limits(now, timeout);
+    limits.old = settings->freezeLimit(now, timeout);
     const InkRange whole = context->field.topLevelSegment().inkRange();
-    InkRange frozen = inkToFreeze(context->field, limit, now.shifted(2 * timeout));
+    InkRange frozen = inkToFreeze(context->field, limits);
 
     const InkRange rest = whole.substracted(frozen);
     int delay = 0;
-    if (!rest.isEmpty() && rest.timeStamp() > limit && !settings->isInHurry())
+    if (!rest.isEmpty() && rest.timeStamp() > limits.old && !settings->isInHurry())
         delay = static_cast<int>(std::min<std::int64_t>(rest.timeStamp() - now, 0)) + timeout;
     else if (!rest.isEmpty())
         frozen = whole;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "im/edit/editgeometry.h"
+#include "im/edit/scribble.h"
 #include "im/sketch/markscores.h"
 #include "im/sketch/pathcoverage.h"
 #include "im/sketch/sketchoracle.h"
@@ -33,29 +34,6 @@ float coverageNeeded(float coverage, float overlap) {
     if (overlap <= leastOverlap)
         return erasingShare;
     return erasingShare * std::max(coverage / overlap, sparsest);
-}
-
-/// A scribble goes straight to and fro, or is dense. So is a coil, but that gets ahead. A graph
-/// does even more, and goes back only where the pen trembles.
-float scribbleRating(const EditFeatures& wet) {
-    constexpr float coilAdvance = 0.125f, graphAdvance = 0.2f;  // share of the length drawn
-    const nivu::Path stroke = firstPath(wet.segment);
-    const float advance = ratio(stroke.closingLength(), stroke.length());
-    const int directionChanges =
-        advance > graphAdvance
-            ? EditFeatures::computeNumberOfDirectionChanges({fastPolyline(stroke)})
-            : wet.directionChanges;
-    return std::max(EditOracle::rate(wet.scratchOutScore, 0.78f, 0.05f),
-                    advance > coilAdvance ? 0 : EditOracle::rate(wet.density, 2.5f, 1)) *
-           EditOracle::rate(static_cast<float>(directionChanges), 5, 0.5f);
-}
-
-/// For a stroke that erases nothing. Against the lines of a drawing any zigzag counts as straight;
-/// by itself it must be, or it is a spring or a wave.
-float missedScribbleRating(EditFeatures wet) {
-    wet.computeEraseScores(wet.segment.inkRange().extractPaths(), wet.segment, -1,
-                           wet.scratchOutScore, wet.strikeThroughScore);
-    return scribbleRating(wet);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "im/edit/editgeometry.h"
+#include "im/edit/freezelimits.h"
 #include "im/text/textoracle.h"
 #include "ink/inkdebug.h"
 #include "ink/inkdump.h"
@@ -116,8 +117,7 @@ void TextOracle::updateFieldTags(int strokeCount) {
 
 TextOracle::Marks TextOracle::freezeByAge(const Text& text, const nivu::TimeStamp& now,
                                           bool wholeLines, InkRange& frozen) const {
-    const nivu::TimeStamp old = now.shifted(-config->freezeTimeout());
-    const nivu::TimeStamp future = now.shifted(2 * config->freezeTimeout());
+    const FreezeLimits limits(now, config->freezeTimeout());
     Marks isRecent = text.unset();
     nivu::List<InkRange> settled;
     bool isLineFrozen = false;
@@ -138,9 +138,9 @@ TextOracle::Marks TextOracle::freezeByAge(const Text& text, const nivu::TimeStam
         }
         if (!word.isWhitespace() && !word.selectedCandidate().isEmpty()) {
             const nivu::TimeStamp written = ink.timeStamp();
-            afterFrozen = isFrozen || written <= old || written > future;
+            afterFrozen = isFrozen || limits.isFrozen(written);
             isRecent[i] = !afterFrozen;
-            if (!isFrozen && written > future)
+            if (!isFrozen && limits.isAhead(written))
                 InkDebug(nivu::Log::InputMethods)
                     << *this << "!!! Freezing word written in the future !!! Check timestamps for"
                     << word;

@@ -22,6 +22,7 @@ using kx::InkTag;
 using kx::Segment;
 using support::PenBox;
 using support::PenInk;
+using support::PenStroke;
 using support::solved;
 using support::symbolsUnder;
 using support::textOf;
@@ -264,6 +265,55 @@ TEST_F(LiveCalcThreads, CorrectSmallDigits) {
             calculator.setField(typeset);
             live.put({writer.scratchOut(exponent)});
             EXPECT_EQ(textOf(calculator.field()), "5+6");
+        }
+    }
+}
+
+TEST_F(LiveCalcThreads, CrossADigitOutAndWriteTheNextAtOnce) {
+    for (const support::Device device : support::everyDevice) {
+        live.device = device;
+        for (const char* formula : {"83-20", "7+2-1"}) {
+            write(formula);
+            const InkField written = calculator.field();
+            const PenBox two = boxOf("2");
+            const PenStroke ways[] = {writer.strikeThrough(two), writer.scratchOut(two)};
+            for (const PenStroke& gone : ways) {
+                calculator.setField(written);
+                support::Writer hand({.alphabet = "math-ak",
+                                      .x = two.left,
+                                      .baseline = two.bottom,
+                                      .xHeight = two.height() / 1.5F});
+                hand.wait(gone.back().time + 200);
+                PenInk ink = hand.write("4");
+                ink.insert(ink.begin(), gone);
+                live.putTogether(ink);
+                std::string expected = formula;
+                expected[expected.find('2')] = '4';
+                EXPECT_EQ(textOf(calculator.field()), expected) << device << " " << &gone - ways;
+            }
+        }
+    }
+}
+
+TEST_F(LiveCalcThreads, CrossADigitOutWithTwoLines) {
+    for (const support::Device device : support::everyDevice) {
+        live.device = device;
+        for (const bool isTogether : {false, true}) {
+            write("12+345");
+            const PenBox three = boxOf("3");
+            const float left = three.left - 3, right = three.right + 3, y = three.centerY();
+            const PenInk lines = {writer.draw({left, y - 3, right, y - 3}),
+                                  writer.draw({left, y + 3, right + 1, y + 3})};
+            if (isTogether)
+                live.putTogether(lines);
+            else
+                for (const PenStroke& line : lines)
+                    live.put({line});
+            EXPECT_EQ(textOf(calculator.field()), "12+45") << isTogether << " " << device;
+            // A minus in their place is writing.
+            writer.wait(100);
+            live.put({writer.draw({three.left, y, three.right - 2, y})});
+            EXPECT_EQ(textOf(calculator.field()), "12+-45") << isTogether << " " << device;
         }
     }
 }

@@ -9,6 +9,7 @@
 #include "im/cursive/cursiveinputmethod.h"
 #include "ink/beautification/formatter.h"
 #include "ink/inkdump.h"
+#include "sketch/beautifier/sketchformatter.h"
 #include "support/livewriting.h"
 
 namespace {
@@ -355,6 +356,108 @@ TEST(LiveCursiveThreads, ScratchOutAWordAndWriteTheNextAtOnce) {
     }
 }
 
+TEST(LiveCursiveThreads, StrikeOutAShortWordAndWriteTheNextAtOnce) {
+    const struct {
+        const char *before, *old, *after, *next;
+    } cases[] = {
+        {"buy ", "2", " eggs", "3"}, {"buy ", "3", " eggs", "12"}, {"at ", "9", "", "1"},
+        {"at ", "8", "", "4"},       {"", "it", " was", "is"},     {"so ", "on", " now", "to"},
+        {"s", "o", " now", "a"},
+    };
+    for (const Device device : everyDevice) {
+        for (const float height : {0.35F, 0.5F, 0.65F}) {
+            for (const auto& c : cases) {
+                Page page;
+                page.device = device;
+                page.write(c.before);
+                const PenBox old = page.write(c.old);
+                page.write(c.after);
+                page.writer.wait(5000);
+                const float y = std::lerp(old.bottom, old.top, height);
+                PenInk ink = {page.writer.draw({old.left - 4, y, old.right + 4, y})};
+                page.writer.wait(300);
+                page.writer.moveTo(old.left, 100);
+                for (const PenStroke& stroke : page.writer.write(c.next))
+                    ink.push_back(stroke);
+                page.putTogether(ink);
+                std::string text = page.text().string(),
+                            expected = std::string(c.before) + c.next + c.after;
+                std::erase(text, ' ');
+                std::erase(expected, ' ');
+                EXPECT_EQ(text, expected) << height << " " << device;
+            }
+        }
+    }
+}
+
+TEST(LiveCursiveThreads, CrossAWordOutWithTwoLines) {
+    for (const Device device : everyDevice) {
+        for (const char* word : {"on", "home", "sunday"}) {
+            for (const bool isTogether : {false, true}) {
+                Page page;
+                page.device = device;
+                page.write("we go ");
+                const PenBox old = page.write(word);
+                page.write(" now");
+                page.writer.wait(5000);
+                const InkField written = page.inputMethod.field();
+                PenInk lines = {page.writer.draw({old.left - 4, 87, old.right + 4, 87}),
+                                page.writer.draw({old.left - 2, 94, old.right + 5, 94})};
+                const auto cross = [&] {
+                    if (isTogether)
+                        page.putTogether(lines);
+                    else
+                        for (const PenStroke& line : lines)
+                            page.put({line});
+                    return page.text();
+                };
+                EXPECT_EQ(cross(), "we go now") << word << " " << isTogether << " " << device;
+                // A dash in their place is writing.
+                page.writer.wait(100);
+                page.put({page.writer.draw({old.left, 90, old.left + 20, 90})});
+                EXPECT_EQ(page.text(), "we go - now") << word << " " << device;
+                // So is the bar of a "T", as wide as the word.
+                page.inputMethod.setField(written);
+                page.put({lines[0]});
+                page.put({page.writer.draw({old.left - 4, 72, old.right + 4, 72})});
+                EXPECT_NE(page.text(), "we go now") << word << " " << device;
+                // So is a word that comes at once.
+                page.inputMethod.setField(written);
+                page.writer.moveTo(old.left, 100);
+                for (const PenStroke& stroke : page.writer.write("in"))
+                    lines.push_back(stroke);
+                EXPECT_EQ(cross(), "we go in now") << word << " " << isTogether << " " << device;
+            }
+        }
+    }
+}
+
+TEST(LiveCursiveThreads, WriteALetterOverAnotherThatBeginsWithItsBar) {
+    for (const float width : {0.8F, 1.3F, 1.7F}) {
+        Page page;
+        page.write("s");
+        const PenBox old = page.write("o");
+        page.write("me");
+        const InkField written = page.inputMethod.field();
+        page.writer.wait(5000);
+        page.writer.moveTo(old.centerX() - 8, 100);
+        PenInk t = page.writer.write("t");
+        const float reach = width * 20 / 2, middle = PenBox(PenInk{t[1]}).centerX();
+        page.writer.wait(100);
+        for (const Device device : everyDevice) {
+            page.device = device;
+            for (const float y : {78, 82, 85}) {
+                PenInk ink = {page.writer.draw({middle - reach, y, middle + reach, y}), t[0]};
+                for (support::PenPoint& point : ink[1])
+                    point.time += ink[0].back().time + 100 - t[0].front().time;
+                page.inputMethod.setField(written);
+                page.putTogether(ink);
+                EXPECT_EQ(page.text(), "stme") << width << " " << y << " " << device;
+            }
+        }
+    }
+}
+
 TEST(LiveCursiveThreads, ScratchOutAWordThatWasJustWritten) {
     for (const Device device : everyDevice) {
         for (const char* word : {"sunday", "will", "is"}) {
@@ -379,6 +482,32 @@ TEST(LiveCursiveThreads, ScratchOutAWordThatWasJustWritten) {
         page.put({page.writer.draw(again.arc(0, 3 * 360))});
         EXPECT_EQ(page.listener.count("erase"), 0) << device;
     }
+}
+
+TEST(LiveCursiveThreads, ScratchSmallWordsOutAfterASketchOnALargePage) {
+    geometry::GeometryParameters drawing;
+    drawing.setValue(geometry::GeometryKeys::DrawingWidth, 2560);
+    drawing.setValue(geometry::GeometryKeys::DrawingHeight, 1600);
+    kx::SketchFormatter::tuneFor(drawing);
+    for (const Device device : everyDevice) {
+        for (const char* word : {"is", "to", "go"}) {
+            Page page;
+            page.writer = Writer({.xHeight = 8});
+            page.device = device;
+            page.write("we ");
+            const PenBox old = page.write(word);
+            page.writer.wait(5000);
+            constexpr float top = 91, step = 2;
+            std::vector<float> path;
+            for (int i = 0; i <= 5; ++i) {
+                path.push_back(i % 2 == 0 ? old.left : old.right);
+                path.push_back(top + step * static_cast<float>(i));
+            }
+            page.put({page.writer.draw(path)});
+            EXPECT_EQ(page.text(), "we") << word << " " << device;
+        }
+    }
+    kx::SketchFormatter::tuneFor({});
 }
 
 TEST(LiveCursiveThreads, ScratchOutAWordInSeveralGoes) {
@@ -413,6 +542,106 @@ TEST(LiveCursiveThreads, ScratchOutAWordInSeveralGoes) {
                 EXPECT_EQ(page.text(), "call mum on")
                     << word << " " << device << " " << &goes - ways;
             }
+        }
+    }
+}
+
+TEST(LiveCursiveThreads, EraseNothingOfTheNextLineHoweverCloseItIs) {
+    for (const float lineGap : {40, 48}) {
+        Page page;
+        page.writer = Writer({.lineGap = lineGap, .seed = 2});
+        page.inputMethod.setField(InkField());  // without its guide lines
+        page.write("we see some new water\n");
+        std::vector<PenInk> words;
+        for (const char* word : {"now ", "home ", "is"})
+            words.push_back(page.write(word));
+        const InkField written = page.inputMethod.field();
+        page.writer.wait(5000);
+        page.writer.moveTo(PenBox(PenInk{words[1][0]}).left, 100 + lineGap);
+        const struct {
+            PenInk ink;
+            const char* second;
+        } cases[] = {
+            {{page.writer.scratchOut(words[0])}, "home is"},
+            {{page.writer.scratchOut(words[1])}, "now is"},
+            {{page.writer.scratchOut(words[2])}, "now home"},
+            {page.writer.write("T"), "now Tome is"},
+        };
+        for (const Device device : everyDevice) {
+            page.device = device;
+            for (const auto& c : cases) {
+                page.inputMethod.setField(written);
+                page.putTogether(c.ink);
+                EXPECT_EQ(page.text(), "we see some new water\n" + nivu::String(c.second))
+                    << lineGap << " " << device;
+            }
+        }
+    }
+}
+
+TEST(LiveCursiveThreads, ScratchOneLetterOutUpAndDown) {
+    for (const float xHeight : {14, 20}) {
+        Page page;
+        page.writer = Writer({.xHeight = xHeight});
+        std::vector<PenInk> letters;
+        for (const char* letter : {"h", "o", "m", "e", "w", "u"})
+            letters.push_back(page.write(letter));
+        const InkField written = page.inputMethod.field();
+        ASSERT_EQ(page.text(), "homewu");
+        page.writer.wait(5000);
+        const char* left[] = {"omewu", "hmewu", "hoewu", "homwu", "homeu", "homew"};
+        for (const Device device : everyDevice) {
+            page.device = device;
+            for (size_t i = 0; i < letters.size(); ++i) {
+                for (const int passes : {5, 6, 7}) {
+                    const PenBox old(letters[i]);
+                    const float step = old.width() / static_cast<float>(passes);
+                    std::vector<float> path;
+                    for (int k = 0; k <= passes; ++k) {
+                        path.push_back(old.left + step * static_cast<float>(k));
+                        path.push_back(k % 2 == 0 ? old.bottom + 2 : old.top - 2);
+                    }
+                    page.inputMethod.setField(written);
+                    page.put({page.writer.draw(path)});
+                    std::string text = page.text().string();
+                    std::erase(text, ' ');
+                    EXPECT_EQ(text, left[i]) << xHeight << " " << passes << " " << device;
+                }
+            }
+        }
+    }
+}
+
+TEST(LiveCursiveThreads, KeepTheLettersOfAHandThatJoinsThem) {
+    // In x-heights from the baseline: an "m" and a "w" with a stroke that leads in from the left.
+    const std::vector<float> m = {
+        0,    0,   .25F, .5F, .45F, .9F, .6F,  1,   .55F,  0, .65F,  .6F, .85F,  .9F, 1,    1,
+        1.1F, .9F, 1.1F, 0,   1.2F, .6F, 1.4F, .9F, 1.55F, 1, 1.65F, .9F, 1.65F, 0,   1.9F, .3F};
+    const std::vector<float> w = {0,    0,   .25F, .5F, .45F, .9F, .6F,  1, .55F, .1F, .75F,  0,
+                                  .95F, .3F, 1.1F, 1,   1.1F, .1F, 1.3F, 0, 1.5F, .3F, 1.65F, 1};
+    for (const Device device : everyDevice) {
+        for (const std::vector<float>& letter : {m, w}) {
+            const auto drawnAt = [&letter](Writer& writer, float left) {
+                std::vector<float> path;
+                for (size_t i = 0; i < letter.size(); i += 2) {
+                    path.push_back(left + 20 * letter[i]);
+                    path.push_back(100 - 20 * letter[i + 1]);
+                }
+                return writer.draw(path);
+            };
+            Page page;
+            page.device = device;
+            page.write("h");
+            const PenBox o = page.write("o");
+            const InkField written = page.inputMethod.field();
+            // Right behind the "o", which it touches, and a while later over it
+            page.put({drawnAt(page.writer, o.right - 4)});
+            EXPECT_EQ(page.inputMethod.field().topLevelSegment().strokeCount(), 3) << device;
+            page.inputMethod.setField(written);
+            page.writer.wait(5000);
+            page.put({drawnAt(page.writer, o.centerX() - 17)});
+            EXPECT_EQ(page.listener.count("erase"), 0) << device;
+            EXPECT_GE(page.inputMethod.field().topLevelSegment().strokeCount(), 2) << device;
         }
     }
 }

@@ -1,0 +1,291 @@
+#include "im/edit/scribble.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/plane.h"
+#include "im/edit/editgeometry.h"
+#include "im/edit/editoracle.h"
+#include "sketch/items/planegeometry.h"
+
+namespace kx {
+
+namespace {
+
+/// What is a scribble by its shape is an even zigzag, or dense.
+struct Thresholds {
+    Ramp zigzag;
+    Ramp density;
+    Ramp directionChanges;
+};
+
+constexpr Ramp always = {-1, 0};
+
+constexpr Thresholds thresholds[] = {
+    // Text: a joined word is a zigzag of a kind, and hardly ever denser than 2.
+    {{0.75f, 0.08f}, {2.5f, 1}, always},
+    // Boxes: a letter that fills its box is more of a zigzag than most in a line. A scribble in a
+    // box is short, and so less dense; it turns more often than any letter.
+    {{0.85f, 0.05f}, {1.5f, 1}, {7, 0.5f}},
+    // Calculation: symbols are like letters; see also `isScribbledSymbol`.
+    {{0.75f, 0.08f}, {2.5f, 1}, always},
+    // Sketch: polygons are zigzags too, and turn less often.
+    {{0.78f, 0.05f}, {2.5f, 1}, {5, 0.5f}},
+};
+
+// In free text
+constexpr float widestLetter = 2;   ///< in midline shifts
+constexpr float largestDot = 0.5f;  ///< in midline shifts
+constexpr float leastZigzag = 0.7f;
+constexpr float densestOfLetters = 1.45f;
+constexpr float densestOfUprightLetters = 1.95f;  ///< a narrow "m"
+constexpr float densestOfAll = 2.5f;              ///< of letters that are written over once more
+constexpr float leastUnevenM = 0.42f;
+constexpr float leastStrike = 0.9f;
+
+/// How often a stroke goes through the middle of its box, from one side to the other.
+struct Passes {
+    int count = 0;
+    /// From 0, when they stand at even distances, to 1, when every second one goes back over the
+    /// one before, as along the stems of an "m".
+    float unevenness = 0;
+};
+
+using Coordinate = float (nivu::Point::*)() const;
+
+Passes passesOf(const nivu::Path& stroke, Coordinate along, Coordinate across, float middle,
+                float extent) {
+    constexpr float undecided = 0.15f;  // on either side of the middle, as a share of the box
+    Passes passes;
+    float distances[] = {0, 0};  // taken in turns
+    float lastPass = 0;
+    const nivu::Point* last = nullptr;  // clearly on one side
+    for (const nivu::Point& point : stroke.points()) {
+        const float part = (point.*along)() - middle;
+        if (std::abs(part) <= undecided * extent)
+            continue;
+        if (last && (part < 0) != ((last->*along)() < middle)) {
+            const float pass = ((last->*across)() + (point.*across)()) / 2;
+            if (passes.count > 0)
+                distances[passes.count % 2] += std::abs(pass - lastPass);
+            lastPass = pass;
+            ++passes.count;
+        }
+        last = &point;
+    }
+    passes.unevenness = ratio(std::abs(distances[0] - distances[1]), distances[0] + distances[1]);
+    return passes;
+}
+
+/// Around the old letters that a stroke lies on, and does not only touch; null without any.
+nivu::Rect lettersUnder(const nivu::Rect& stroke, const Letters& letters) {
+    nivu::Rect under;
+    for (const EditFeatures* letter : letters.list) {
+        const nivu::Rect box = realInkBox(letter->segment);
+        const float shared =
+            std::min(box.getRight(), stroke.getRight()) - std::max(box.getLeft(), stroke.getLeft());
+        if (box.intersects(stroke) && shared >= std::min(box.getWidth(), stroke.getWidth()) / 2)
+            under = under.united(box);
+    }
+    return under;
+}
+
+/// Whether a stroke keeps to the old letters under it. A new letter is as wide as it will.
+bool keepsTo(const Letters& letters, const nivu::Rect& stroke) {
+    constexpr float narrowest = 0.9f, margin = 0.4f;  // in midline shifts
+    const float width = lettersUnder(stroke, letters).getWidth();
+    return stroke.getWidth() <=
+           std::max(width, narrowest * letters.midlineShift) + margin * letters.midlineShift;
+}
+
+Passes uprightPassesOf(const EditFeatures& stroke) {
+    const nivu::Rect box = inkBox(stroke.segment);
+    return passesOf(firstPath(stroke.segment), &nivu::Point::y, &nivu::Point::x, box.center().y(),
+                    box.getHeight());
+}
+
+Passes levelPassesOf(const EditFeatures& stroke) {
+    const nivu::Rect box = inkBox(stroke.segment);
+    return passesOf(firstPath(stroke.segment), &nivu::Point::x, &nivu::Point::y, box.center().x(),
+                    box.getWidth());
+}
+
+/// Whether a stroke that is no wider than a letter goes through its middle more often than any, or
+/// as often as an "m" but more evenly, on no more room than the letters that it scratches out.
+bool isScribbledLetter(const EditFeatures& stroke, const Letters& letters) {
+    constexpr int passesOfM = 5;
+    constexpr int passesOfJoinedM = 7;     // with the strokes that lead in and out
+    constexpr int passesOf3 = 4;           // to and fro
+    constexpr float straightestM = 0.78f;  // of its scratch-out score
+    const nivu::Rect box = inkBox(stroke.segment);
+    if (box.getWidth() > widestLetter * letters.midlineShift)
+        return false;
+    const Passes upright = uprightPassesOf(stroke);
+    return upright.count > passesOfJoinedM || levelPassesOf(stroke).count > passesOf3 ||
+           (upright.count >= passesOfM && upright.unevenness < leastUnevenM &&
+            stroke.scratchOutScore > straightestM && keepsTo(letters, box));
+}
+
+/// Whether a zigzag may be one of the letters "m", "w", "M" and "W", as wide as some write them.
+bool isWideLetter(const EditFeatures& stroke, const Letters& letters) {
+    constexpr int passesOfW = 4;
+    constexpr float widestW = 3;  // in midline shifts
+    const float width = inkBox(stroke.segment).getWidth();
+    if (std::abs(stroke.mainOrientation) <= nivu::geom::quarterPI || width <= letters.midlineShift)
+        return false;
+    const Passes passes = uprightPassesOf(stroke);
+    return passes.unevenness >= leastUnevenM ||
+           (passes.count <= passesOfW && width < widestW * letters.midlineShift);
+}
+
+/// Whether a stroke stands upright on a bar or at its end, as the stem of a "t" or an "H" does.
+bool isStemOn(const nivu::Rect& bar, const nivu::Rect& stroke, float midlineShift) {
+    // In midline shifts
+    constexpr float lowest = 1.2f, widest = 0.75f, leastAbove = 0.25f, gap = 0.15f;
+    return stroke.getHeight() > lowest * midlineShift &&
+           stroke.getWidth() < widest * midlineShift &&
+           stroke.getTop() < bar.getTop() - leastAbove * midlineShift &&
+           stroke.getBottom() > bar.getBottom() &&
+           stroke.getRight() > bar.getLeft() - gap * midlineShift &&
+           stroke.getLeft() < bar.getRight() + gap * midlineShift;
+}
+
+/// Whether ink goes to and fro as no symbol does, however small it is: one over an exponent is
+/// small beside the other symbols.
+bool isScribbledSymbol(const Segment& ink) {
+    constexpr float leastZigzagOverSymbol = 0.6f;
+    constexpr float densestOfSymbols = 1.45f;
+    EditFeatures features(ink);
+    features.computeEraseFeatures();
+    return features.scratchOutScore > leastZigzagOverSymbol && features.density > densestOfSymbols;
+}
+
+/// A scribble goes straight to and fro, or is dense. So is a coil, but that gets ahead. A graph
+/// does even more, and goes back only where the pen trembles.
+float scribbleOnSketchRating(const EditFeatures& wet, const Thresholds& least) {
+    constexpr float coilAdvance = 0.125f, graphAdvance = 0.2f;  // share of the length drawn
+    const nivu::Path stroke = firstPath(wet.segment);
+    const float advance = ratio(stroke.closingLength(), stroke.length());
+    const int directionChanges =
+        advance > graphAdvance
+            ? EditFeatures::computeNumberOfDirectionChanges({fastPolyline(stroke)})
+            : wet.directionChanges;
+    return std::max(least.zigzag(wet.scratchOutScore),
+                    advance > coilAdvance ? 0 : least.density(wet.density)) *
+           least.directionChanges(static_cast<float>(directionChanges));
+}
+
+}  // namespace
+
+float scribbleRating(const EditFeatures& wet) {
+    const Thresholds& least = thresholds[static_cast<size_t>(wet.kind)];
+    if (wet.kind == WritingKind::Sketch)
+        return scribbleOnSketchRating(wet, least);
+    if (wet.kind == WritingKind::Calculation && isScribbledSymbol(wet.segment))
+        return 1;
+    return std::max(least.zigzag(wet.scratchOutScore),
+                    least.density(wet.density) *
+                        least.directionChanges(static_cast<float>(wet.directionChanges)));
+}
+
+float missedScribbleRating(EditFeatures wet) {
+    wet.computeEraseScores(wet.segment.inkRange().extractPaths(), wet.segment, -1,
+                           wet.scratchOutScore, wet.strikeThroughScore);
+    return scribbleRating(wet);
+}
+
+EditFeatures measuredAlone(const InkItem& stroke, WritingKind kind) {
+    EditFeatures features(segmentOf({stroke}));
+    features.kind = kind;
+    features.computeEraseFeatures();
+    return features;
+}
+
+bool isScribble(const EditFeatures& stroke, const Letters& letters) {
+    const nivu::Rect box = inkBox(stroke.segment);
+    const bool isUpright = std::abs(stroke.mainOrientation) > nivu::geom::quarterPI;
+    const bool isNoLetter =
+        box.getWidth() > widestLetter * letters.midlineShift ||
+        stroke.density > (isUpright ? densestOfUprightLetters : densestOfLetters);
+    if (std::max(box.getWidth(), box.getHeight()) < largestDot * letters.midlineShift)
+        return false;
+    return stroke.density > densestOfAll || isScribbledLetter(stroke, letters) ||
+           (isNoLetter && stroke.scratchOutScore > leastZigzag && !isWideLetter(stroke, letters));
+}
+
+bool goesOnErasing(const EditFeatures& stroke, const Letters& letters) {
+    return isScribble(stroke, letters) ||
+           (stroke.strikeThroughScore > leastStrike &&
+            inkBox(stroke.segment).getWidth() > widestLetter * letters.midlineShift);
+}
+
+bool isScratchOut(const nivu::List<InkItem>& strokes, const Letters& letters) {
+    return !strokes.isEmpty() && isScribble(measuredAlone(strokes.first()), letters) &&
+           std::all_of(strokes.begin() + 1, strokes.end(), [=](const InkItem& stroke) {
+               return goesOnErasing(measuredAlone(stroke), letters);
+           });
+}
+
+bool isScratchOutOfNewWord(const nivu::List<InkItem>& strokes, const Letters& letters) {
+    const nivu::Rect box = inkBox(segmentOf(strokes));
+    return box.getWidth() > letters.midlineShift && !lettersUnder(box, letters).isNull() &&
+           measuredAlone(strokes.first()).scratchOutScore > leastZigzag &&
+           isScratchOut(strokes, letters);
+}
+
+bool isStrike(const EditFeatures& stroke, const InkItem& next, const Letters& letters) {
+    // In midline shifts
+    constexpr float longestBar = 1.1f, longestBarOnStem = 1.8f;
+    constexpr float lowestBarOnStem = 0.7f;  // above the baseline
+    constexpr float middlePart = 0.3f;  // of a letter, up and down from its centre, in its heights
+    const nivu::Rect box = inkBox(stroke.segment);
+    if (stroke.strikeThroughScore <= leastStrike || box.getWidth() <= 4 * box.getHeight())
+        return false;
+    const float y = box.center().y();
+    const bool hasStem = box.getWidth() < longestBarOnStem * letters.midlineShift &&
+                         isStemOn(box, next.boundingRect(), letters.midlineShift);
+    const auto isStruck = [&](const EditFeatures* letter) {
+        const nivu::Rect ink = realInkBox(letter->segment);
+        return ink.intersects(box) &&
+               std::abs(ink.center().y() - y) < middlePart * ink.getHeight() &&
+               box.getWidth() > longestBar * letter->segment.midlineShift();
+    };
+    return std::ranges::any_of(letters.list, [&](const EditFeatures* letter) {
+        if (!isStruck(letter))
+            return false;
+        if (isDigit(letter))
+            return true;
+        // Most signs and many ideographs begin with a level stroke.
+        return stroke.kind != WritingKind::Calculation &&
+               !labelOf(letter).firstChar().isCJKFullSizeCharacter() &&
+               !(hasStem &&
+                 letter->segment.baseline() - y >= lowestBarOnStem * letters.midlineShift);
+    });
+}
+
+bool isSecondStrike(const InkItem& stroke, const InkItem& first, float lineHeight) {
+    constexpr int longestPauseMs = 1000;
+    constexpr float farthest = 0.5f;     // in midline shifts; the bar of a "T" lies higher
+    constexpr float leastShared = 0.8f;  // of the longer one's width; a dash is shorter
+    const std::int64_t pause = stroke.timeStamp() - first.timeStamp() - stroke.duration();
+    if (pause < 0 || pause > longestPauseMs)
+        return false;
+    const nivu::Rect before = first.boundingRect(), box = stroke.boundingRect();
+    const float shared =
+        std::min(before.getRight(), box.getRight()) - std::max(before.getLeft(), box.getLeft());
+    return shared > leastShared * std::max(before.getWidth(), box.getWidth()) &&
+           std::abs(before.center().y() - box.center().y()) < farthest * lineHeight &&
+           measuredAlone(stroke).strikeThroughScore > leastStrike;
+}
+
+void judgeScratchOut(EditFeatures& wet, const Letters& letters) {
+    const nivu::List<InkItem> strokes = wet.segment.items();
+    const bool isOne = strokes.size() == 1;
+    if (isOne ? isScribbledLetter(measuredAlone(strokes.first()), letters)
+              : isScratchOut(strokes, letters))
+        wet.scratchOutScore = 1;
+    else if (isOne && !isScribble(wet, letters))
+        wet.scratchOutScore = 0;
+}
+
+}  // namespace kx
