@@ -62,6 +62,11 @@ public final class BindingCosts {
             nanos[i] = updates.take() - penUp;
             inputMethod.waitReco();
         }
+        Point point = new Point(1, 2);
+        inputMethod.penDown();
+        Measure.print("java_penMove",
+                Measure.nanosEach(100000, () -> inputMethod.penMove(point)), "ns", "under 200 ns");
+        inputMethod.penAbort();
         inputMethod.delete();
         Arrays.sort(nanos);
         Measure.print("java_penUpToUpdate", nanos[nanos.length / 2] / 1e3, "us",
