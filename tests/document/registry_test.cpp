@@ -171,7 +171,8 @@ TEST_F(DocumentRegistry, APageStaysOpenWhileItsFolderIsAway) {
     Document document = withPages("card/a");
     PageProbe probe(document.page(0));
     EXPECT_TRUE(document.save(false));
-    const fs::path mountPoint = "/dev/shm" / folder.filename();  // on another device
+    const fs::path otherDevice = folder.string().starts_with("/dev/shm") ? "/var/tmp" : "/dev/shm";
+    const fs::path mountPoint = otherDevice / folder.filename();
     fs::create_directory(mountPoint);
     int strokes = 0;
     for (const bool isMountPointLeft : {false, true}) {
