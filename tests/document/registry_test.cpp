@@ -191,6 +191,24 @@ TEST_F(DocumentRegistry, APageStaysOpenWhileItsFolderIsAway) {
     EXPECT_TRUE(fs::remove(mountPoint)) << "nothing was written there";
 }
 
+TEST_F(DocumentRegistry, APageStaysOpenWhenItsFolderGoesAwayRightAfterASave) {
+    using namespace engineapi;
+    fs::create_directory(folder / "card");
+    const Document document = withPages("card/a");
+    PageProbe probe(document.page(0));
+    const auto entry = nivu::DocumentProxy::getEntry(path("card/a"));
+    const Object saved(engine, entry->acquireDocument());
+    nivu::DocumentProxy::Save save(entry, path("card/a"));
+    const auto ignore = [](Reference, _kxDocumentAsyncCommand, bool, Reference, void*) {};
+    EXPECT_TRUE(call<&DocumentInterface::save>(engine, saved.get(), ignore, nullptr));
+    nivu::waitForCommands(engine, saved.get());
+    fs::rename(folder / "card", folder / "drawer");
+    save.end(true);
+    fs::rename(folder / "drawer", folder / "card");
+    EXPECT_EQ(Document(path("card/a")).numberOfPages(), 1);
+    EXPECT_GT(probe.write(straightStroke({0, 0}, {1, 1})), 0);
+}
+
 TEST_F(DocumentRegistry, ADocumentThatBeganWhileItsFolderWasAwayNeverOverwritesTheNoteThere) {
     fs::create_directory(folder / "card");
     putFile("card/a", 3);
