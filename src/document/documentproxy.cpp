@@ -199,14 +199,17 @@ bool DocumentProxy::Save::end(bool isWritten) {
     const bool isThere = way == Way::rename ? isRenamed : isWritten;
     if (isThere && target != path)
         removeEntryForFilePath(target);
-    std::optional<Stamp> written;
-    if (isWritten && !isRenamed && (way == Way::rename || isSameFile(target, path)))
-        written = stampOf(path);
+    const bool isOwnFile =
+        isWritten && !isRenamed && (way == Way::rename || isSameFile(target, path));
+    const Stamp written = isOwnFile ? stampOf(path).value_or(Stamp()) : Stamp();
 
     Registry& registry = Registry::instance();
     std::unique_lock lock(registry.mutex);
-    if (written && *written != Stamp()) {  // a card may be gone again already
-        source->stamp = *written;
+    if (isOwnFile) {
+        if (written != Stamp())
+            source->stamp = written;
+        else
+            source->stamp.size = Stamp::unknownSize;  // its card is gone again already
         source->beganWithoutFolder = false;
     }
     registry.saves.erase(this);
@@ -422,11 +425,14 @@ DocumentProxy::File DocumentProxy::file() {
     bool isSame = found == known || found.isRoundingOf(known);
     if (!isSame) {
         lock.unlock();
-        if (found == Stamp())
-            return isFolderMissing(path) || isEmptyMountPoint(folderOf(path), known.device)
-                       ? File::Away
-                       : File::Gone;
-        isSame = found.size == known.size && isOnlyTouched();
+        if (found == Stamp()) {
+            if (isFolderMissing(path) || isEmptyMountPoint(folderOf(path), known.device))
+                return File::Away;
+            // It may have come back since it was missed.
+            return stampOf(path) == Stamp() ? File::Gone : file();
+        }
+        const bool mayBeSame = known.size == Stamp::unknownSize || found.size == known.size;
+        isSame = mayBeSame && isOnlyTouched();
         lock.lock();
         if (wasSavedSince(known))
             return File::Same;

@@ -114,6 +114,9 @@ private:
     /// The time at which the inode changed is left out: new permissions or a further hard link make
     /// no other file.
     struct Stamp {
+        /// Of a file that was saved, but could not be asked afterwards.
+        static constexpr int64_t unknownSize = -1;
+
         int64_t size = 0, seconds = 0, nanoseconds = 0;
         uint64_t device = 0;  ///< not compared: it changes when a card is put in again
 

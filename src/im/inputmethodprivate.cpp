@@ -162,8 +162,8 @@ void InputMethodPrivate::setField(const InkField& field) {
 InkField InputMethodPrivate::field() const {
     std::lock_guard<std::mutex> order(orderMutex);
     const InkField now = fieldState().field;
-    if (InputMethodThread::isWorkerOf(this))
-        seenInCallback = now;
+    if (InputMethodThread::isWorkerOf(this) && !seenInCallback)
+        seenInCallback = now.pendingStrokes();
     return now;
 }
 
@@ -435,6 +435,7 @@ void InputMethodPrivate::oracleTimeout() {
 
 void InputMethodPrivate::oracleFlowSync(int marker) {
     InkDebug(nivu::Log::InputMethods) << *this << "Flow Sync #" << marker;
+    forgetSeenStrokes();
     inputMethod->notifyFlowSync(marker);
 }
 
@@ -444,6 +445,7 @@ void InputMethodPrivate::recognizerConfigured(InputMethodRecognizer*, Error erro
 }
 
 void InputMethodPrivate::recognizerProgress(int done, int total) {
+    forgetSeenStrokes();
     inputMethod->notifyProgress(done, total);
 }
 
@@ -548,7 +550,7 @@ bool InputMethodPrivate::processAndUnlock(UpdateRequest* request,
     const bool accepted = sequencer->processRequest(request);
     const News told = std::exchange(news, News());
     if (told.update || request->type == UpdateRequest::RecoDone)
-        seenInCallback.reset();
+        forgetSeenStrokes();
     order.unlock();
     if (told.update) {
         inputMethod->notifyUpdate();
@@ -604,18 +606,24 @@ bool InputMethodPrivate::accepts(const InkField& field) {
     return false;
 }
 
-InkField InputMethodPrivate::withUnseenStrokes(const InkField& field) const {
-    if (!seenInCallback || !InputMethodThread::isWorkerOf(this))
+InkField InputMethodPrivate::withUnseenStrokes(const InkField& field) {
+    if (!InputMethodThread::isWorkerOf(this) || !seenInCallback)
         return field;
     const nivu::List<InkItem> arrived =
-        itemsWithout(fieldState().field.pendingStrokes(), seenInCallback->pendingStrokes());
+        itemsWithout(fieldState().field.pendingStrokes(), *seenInCallback);
+    nivu::List<InkItem> pending = field.pendingStrokes();
+    seenInCallback->extend(itemsWithout(pending, *seenInCallback));
     if (arrived.isEmpty())
         return field;
-    nivu::List<InkItem> pending = field.pendingStrokes();
     pending.extend(itemsWithout(arrived, pending));
     InkField result = field;
     result.setPendingStrokes(pending);
     return result;
+}
+
+void InputMethodPrivate::forgetSeenStrokes() {
+    if (InputMethodThread::isWorkerOf(this))
+        seenInCallback.reset();
 }
 
 bool InputMethodPrivate::replace(const InkField& before, const InkField& after) {

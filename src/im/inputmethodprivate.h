@@ -238,9 +238,11 @@ private:
                        const Argument&... argument);
     /// Whether the application may put the field.
     bool accepts(const InkField& field);
-    /// With the strokes that came since the application read the field in this same callback: it
-    /// can't know them, and putting its answer back must not lose them. Under the order mutex.
-    InkField withUnseenStrokes(const InkField& field) const;
+    /// With the strokes that came since the application first read the field in this same callback:
+    /// its answer may be to that, and putting it back must not lose them. Under the order mutex.
+    InkField withUnseenStrokes(const InkField& field);
+    /// Before each callback.
+    void forgetSeenStrokes();
     /// False when the field is not the first one any more.
     bool replace(const InkField& before, const InkField& after);
     bool isConfigured() const;
@@ -257,8 +259,9 @@ private:
     mutable std::mutex orderMutex;
     bool taggingScheduled = false;  ///< under the order mutex
     News news;                      ///< of the request under way; under the order mutex
-    /// The field as the callback under way last read it; under the order mutex.
-    mutable std::optional<InkField> seenInCallback;
+    /// The strokes that waited when the callback under way first read the field, and those that it
+    /// put itself. Only the worker touches them.
+    mutable std::optional<nivu::List<InkItem>> seenInCallback;
 
     /// Guards the three fields below, and where configuration and oracle are replaced.
     mutable std::mutex stateMutex;

@@ -171,7 +171,8 @@ TEST_F(DocumentRegistry, APageStaysOpenWhileItsFolderIsAway) {
     Document document = withPages("card/a");
     PageProbe probe(document.page(0));
     EXPECT_TRUE(document.save(false));
-    const fs::path mountPoint = "/dev/shm" / folder.filename();  // on another device
+    const fs::path otherDevice = folder.string().starts_with("/dev/shm") ? "/var/tmp" : "/dev/shm";
+    const fs::path mountPoint = otherDevice / folder.filename();
     fs::create_directory(mountPoint);
     int strokes = 0;
     for (const bool isMountPointLeft : {false, true}) {
@@ -188,6 +189,24 @@ TEST_F(DocumentRegistry, APageStaysOpenWhileItsFolderIsAway) {
         EXPECT_EQ(loaded("card/a").page(0).strokeCount(), ++strokes);
     }
     EXPECT_TRUE(fs::remove(mountPoint)) << "nothing was written there";
+}
+
+TEST_F(DocumentRegistry, APageStaysOpenWhenItsFolderGoesAwayRightAfterASave) {
+    using namespace engineapi;
+    fs::create_directory(folder / "card");
+    const Document document = withPages("card/a");
+    PageProbe probe(document.page(0));
+    const auto entry = nivu::DocumentProxy::getEntry(path("card/a"));
+    const Object saved(engine, entry->acquireDocument());
+    nivu::DocumentProxy::Save save(entry, path("card/a"));
+    const auto ignore = [](Reference, _kxDocumentAsyncCommand, bool, Reference, void*) {};
+    EXPECT_TRUE(call<&DocumentInterface::save>(engine, saved.get(), ignore, nullptr));
+    nivu::waitForCommands(engine, saved.get());
+    fs::rename(folder / "card", folder / "drawer");
+    save.end(true);
+    fs::rename(folder / "drawer", folder / "card");
+    EXPECT_EQ(Document(path("card/a")).numberOfPages(), 1);
+    EXPECT_GT(probe.write(straightStroke({0, 0}, {1, 1})), 0);
 }
 
 TEST_F(DocumentRegistry, ADocumentThatBeganWhileItsFolderWasAwayNeverOverwritesTheNoteThere) {

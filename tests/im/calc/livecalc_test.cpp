@@ -514,13 +514,14 @@ public:
         : calculator(calculator), strokes(std::move(strokes)) {}
 
     void update(kx::InputMethod*) override {
-        const InkField field = calculator.field();
+        const InkField answer = solved(calculator.field());
         if (strokes.isEmpty())
             return;
         const InkItem next = strokes.first();
         strokes.remove(0);
         std::jthread([&] { calculator.addStroke(next); }).join();
-        calculator.setField(solved(field));
+        calculator.field();  // as one does who compares the answer with what is there
+        calculator.setField(answer);
     }
 
 private:
