@@ -27,9 +27,10 @@ public:
     /// Error. The precision is the number of decimals. usesAngleUnit gets to know whether the unit
     /// matters.
     ///
-    /// The answer may be put back by setField, also in the listener's update: strokes that still
-    /// wait are handed on. Do so only when its text has changed, since each setField brings an
-    /// update. Typeset it once all ink is tagged Frozen: until then a symbol may be half written.
+    /// The answer may be put back by setField: in the listener's update, or on the thread that adds
+    /// the strokes. Those that still wait are handed on. Do so only when its text has changed, since
+    /// each setField brings an update. Typeset it once all ink is tagged Frozen: until then a symbol
+    /// may be half written.
     InkField solve(const InkField &field, RoundingMode rounding, bool *usesAngleUnit, int precision,
                    const nivu::Char &decimalSeparator, AngleUnit angleUnit) const;
 };
