@@ -176,12 +176,32 @@ bool closesGap(const Catch& caught) {
     return reachOf(caught.endsOutside) > leastSpread * reachOf(caught.junctionPoints);
 }
 
+/// Whether two lines alone end inside, and one goes on where the other came from: so do the wires
+/// on both sides of a lamp.
+bool isInOneLine(const MarkScene& scene, const Catch& caught) {
+    constexpr float leastCosine = 0.9f;
+    if (caught.endsOutside.size() != 2)
+        return false;
+    const nivu::Point middle = scene.strokeBox.center();
+    const nivu::Point a = caught.endsOutside[0] - middle, b = caught.endsOutside[1] - middle;
+    return -(a.x() * b.x() + a.y() * b.y()) >
+           leastCosine * pointDistance(a, {}) * pointDistance(b, {});
+}
+
+/// How far the loop must pass beyond loose ends on the average, so as not to be drawn from end to
+/// end. Round a small gap it is there to close it, and the more so at a corner.
+float leastClearance(const MarkScene& scene, const Catch& caught) {
+    const float share = isInOneLine(scene, caught) ? 0.3f : 0.2f;
+    const float radius = scene.markSize() / 2, tolerance = Constraint::LengthTolerance;
+    return std::clamp(share * (radius - tolerance), 0.0f, tolerance);
+}
+
 /// Whether the loop is a shape of its own: round a whole figure, from end to end of what is there
 /// already, or as large as no mark is, unless that is thrown round loose ends and holds nothing
 /// else.
 bool isFigure(const MarkScene& scene, const Catch& caught) {
-    constexpr float clearShare = 0.17f, touchShare = 0.07f;  // of the radius
-    constexpr float largestMark = 8;                         // in radii that a mark has by itself
+    constexpr float touchShare = 0.4f;  // of the clearance
+    constexpr float largestMark = 8;    // in radii that a mark has by itself
     const float size = scene.markSize();
     const bool isLarge =
         size > largestMark * scene.params.value(geometry::GeometryKeys::JunctionMarkRadius);
@@ -199,14 +219,14 @@ bool isFigure(const MarkScene& scene, const Catch& caught) {
         return true;
     // Hands that draw a curve from end to end err both ways, and touch one at least. Those that go
     // round the ends err outwards.
-    const float clearance = std::min<float>(Constraint::LengthTolerance, clearShare * size / 2);
+    const float clearance = leastClearance(scene, caught);
     float sum = 0, least = clearance;
     for (const nivu::Point& end : ends) {
         const float beyond = clearanceOf(scene, end, 2 * clearance);
         sum += beyond;
         least = std::min(least, beyond);
     }
-    return least < touchShare * size / 2 || sum < clearance * static_cast<float>(ends.size());
+    return least < touchShare * clearance || sum < clearance * static_cast<float>(ends.size());
 }
 
 /// The share of all points of the drawing that the loop surrounds.
@@ -246,15 +266,43 @@ float loopScore(const MarkScene& scene, const Catch& caught) {
            EditOracle::rate(-sizeRatio, -largestRatio, 0.05f);
 }
 
+/// With one point more in each step, where a curve through all points passes.
+nivu::Path refined(const nivu::Path& stroke) {
+    const int last = stroke.elementCount() - 1;
+    nivu::Path curve;
+    curve.startAt(stroke.elementAt(0));
+    for (int i = 0; i < last; ++i) {
+        const nivu::Point from = stroke.elementAt(i), to = stroke.elementAt(i + 1);
+        const nivu::Point around =
+            stroke.elementAt(std::max(i - 1, 0)) + stroke.elementAt(std::min(i + 2, last));
+        curve.lineTo((9 * (from.x() + to.x()) - around.x()) / 16,
+                     (9 * (from.y() + to.y()) - around.y()) / 16);
+        curve.lineTo(to);
+    }
+    return curve;
+}
+
+/// The way that the hand took, of at least two points. A quick pen tells so few that the straight
+/// lines between them cut off what lies just inside a loop.
+nivu::Path rounded(nivu::Path stroke) {
+    constexpr int enoughPoints = 40;
+    while (stroke.elementCount() < enoughPoints)
+        stroke = refined(stroke);
+    return stroke;
+}
+
 bool hasEnoughBends(const nivu::Path& stroke) {
     return stroke.getCoarsePolyline(polylineTolerance(), 3, 1.15f, 10).elementCount() > 4;
 }
 
 }  // namespace
 
-void computeApplyRelativeJunctionScore(const MarkScene& scene) {
-    if (!scene.isOneStroke || scene.primitives.size() < 2 || !hasEnoughBends(scene.stroke))
+void computeApplyRelativeJunctionScore(const MarkScene& told) {
+    if (!told.isOneStroke || told.primitives.size() < 2 || !hasEnoughBends(told.stroke))
         return;
+    MarkScene scene = told;
+    scene.stroke = rounded(told.stroke);
+    scene.strokeBox = scene.stroke.boundingRect();
     Catch caught;
     for (const MarkScene::Primitive& primitive : scene.primitives)
         classify(scene, primitive, caught);
