@@ -169,11 +169,12 @@ float reachOf(const Points& points) {
     return reach;
 }
 
-/// Whether the ends inside face each other over a gap. Those of a cone or a cylinder stand side by
-/// side on its base, and joined they would lay its sides on each other.
-bool closesGap(const Catch& caught) {
+/// Whether the ends inside stand side by side, as those of a cone or a cylinder do on its base.
+/// Joined they would lay its sides on each other.
+bool areSideBySide(const Catch& caught) {
     constexpr float leastSpread = 1.5f;
-    return reachOf(caught.endsOutside) > leastSpread * reachOf(caught.junctionPoints);
+    return caught.endsOutside.size() > 1 &&
+           reachOf(caught.endsOutside) <= leastSpread * reachOf(caught.junctionPoints);
 }
 
 /// Whether two lines alone end inside, and one goes on where the other came from: so do the wires
@@ -215,7 +216,7 @@ bool isFigure(const MarkScene& scene, const Catch& caught) {
     if (std::ranges::all_of(
             ends, [&](const nivu::Point& end) { return end.almostEquals(ends[0], precision); }))
         return isLarge;
-    if (isLarge && !closesGap(caught))
+    if (areSideBySide(caught))
         return true;
     // Hands that draw a curve from end to end err both ways, and touch one at least. Those that go
     // round the ends err outwards.
