@@ -85,9 +85,24 @@ Points surrounded(const MarkScene& scene, const Points& points) {
     return inside;
 }
 
+/// Whether the point lies beside the middle of the loop.
+bool isAside(const MarkScene& scene, const nivu::Point& point) {
+    constexpr float middleShare = 0.75f;  // of its radius
+    const nivu::Rect& box = scene.strokeBox;
+    return pointDistance(point, box.center()) >=
+           middleShare * (box.getWidth() + box.getHeight()) / 4;
+}
+
+bool endsAtLoop(const MarkScene& scene, const nivu::Path& path) {
+    return nivu::Path({path.elementAt(0)}).minDistance(scene.stroke) <
+               Constraint::LengthTolerance ||
+           nivu::Path({path.lastElement()}).minDistance(scene.stroke) < Constraint::LengthTolerance;
+}
+
+/// A line that ends at the loop doesn't, even if the loop cuts off its end.
 void catchIfRunningThrough(const MarkScene& scene, const nivu::Path& path, Catch& caught) {
     const Points crossings = scene.stroke.intersections(path);
-    if (crossings.size() < 2)
+    if (crossings.size() < 2 || (isAside(scene, meanPoint(crossings)) && endsAtLoop(scene, path)))
         return;
     ++caught.crossings;
     caught.junctionPoints.append(meanPoint(crossings));
@@ -139,13 +154,10 @@ bool hasSomethingToJoin(const Catch& caught) {
 /// Whether the loop holds nothing, and what runs through it does so beside its middle: it is
 /// inscribed there.
 bool onlyGrazes(const MarkScene& scene, const Catch& caught) {
-    constexpr float middleShare = 0.75f;  // of its radius
     if (caught.bothEndsInside + caught.oneEndInside + caught.fociInside > 0)
         return false;
-    const nivu::Rect& box = scene.strokeBox;
-    const float reach = middleShare * (box.getWidth() + box.getHeight()) / 4;
     return std::ranges::count_if(caught.junctionPoints, [&](const nivu::Point& point) {
-               return pointDistance(point, box.center()) < reach;
+               return !isAside(scene, point);
            }) < 2;
 }
 
