@@ -85,9 +85,24 @@ Points surrounded(const MarkScene& scene, const Points& points) {
     return inside;
 }
 
+/// Whether the point lies beside the middle of the loop.
+bool isAside(const MarkScene& scene, const nivu::Point& point) {
+    constexpr float middleShare = 0.75f;  // of its radius
+    const nivu::Rect& box = scene.strokeBox;
+    return pointDistance(point, box.center()) >=
+           middleShare * (box.getWidth() + box.getHeight()) / 4;
+}
+
+bool endsAtLoop(const MarkScene& scene, const nivu::Path& path) {
+    return nivu::Path({path.elementAt(0)}).minDistance(scene.stroke) <
+               Constraint::LengthTolerance ||
+           nivu::Path({path.lastElement()}).minDistance(scene.stroke) < Constraint::LengthTolerance;
+}
+
+/// A line that ends at the loop doesn't, even if the loop cuts off its end.
 void catchIfRunningThrough(const MarkScene& scene, const nivu::Path& path, Catch& caught) {
     const Points crossings = scene.stroke.intersections(path);
-    if (crossings.size() < 2)
+    if (crossings.size() < 2 || (isAside(scene, meanPoint(crossings)) && endsAtLoop(scene, path)))
         return;
     ++caught.crossings;
     caught.junctionPoints.append(meanPoint(crossings));
@@ -139,13 +154,10 @@ bool hasSomethingToJoin(const Catch& caught) {
 /// Whether the loop holds nothing, and what runs through it does so beside its middle: it is
 /// inscribed there.
 bool onlyGrazes(const MarkScene& scene, const Catch& caught) {
-    constexpr float middleShare = 0.75f;  // of its radius
     if (caught.bothEndsInside + caught.oneEndInside + caught.fociInside > 0)
         return false;
-    const nivu::Rect& box = scene.strokeBox;
-    const float reach = middleShare * (box.getWidth() + box.getHeight()) / 4;
     return std::ranges::count_if(caught.junctionPoints, [&](const nivu::Point& point) {
-               return pointDistance(point, box.center()) < reach;
+               return !isAside(scene, point);
            }) < 2;
 }
 
@@ -169,19 +181,40 @@ float reachOf(const Points& points) {
     return reach;
 }
 
-/// Whether the ends inside face each other over a gap. Those of a cone or a cylinder stand side by
-/// side on its base, and joined they would lay its sides on each other.
-bool closesGap(const Catch& caught) {
+/// Whether the ends inside stand side by side, as those of a cone or a cylinder do on its base.
+/// Joined they would lay its sides on each other.
+bool areSideBySide(const Catch& caught) {
     constexpr float leastSpread = 1.5f;
-    return reachOf(caught.endsOutside) > leastSpread * reachOf(caught.junctionPoints);
+    return caught.endsOutside.size() > 1 &&
+           reachOf(caught.endsOutside) <= leastSpread * reachOf(caught.junctionPoints);
+}
+
+/// Whether two lines alone end inside, and one goes on where the other came from: so do the wires
+/// on both sides of a lamp.
+bool isInOneLine(const MarkScene& scene, const Catch& caught) {
+    constexpr float leastCosine = 0.9f;
+    if (caught.endsOutside.size() != 2)
+        return false;
+    const nivu::Point middle = scene.strokeBox.center();
+    const nivu::Point a = caught.endsOutside[0] - middle, b = caught.endsOutside[1] - middle;
+    return -(a.x() * b.x() + a.y() * b.y()) >
+           leastCosine * pointDistance(a, {}) * pointDistance(b, {});
+}
+
+/// How far the loop must pass beyond loose ends on the average, so as not to be drawn from end to
+/// end. Round a small gap it is there to close it, and the more so at a corner.
+float leastClearance(const MarkScene& scene, const Catch& caught) {
+    const float share = isInOneLine(scene, caught) ? 0.3f : 0.2f;
+    const float radius = scene.markSize() / 2, tolerance = Constraint::LengthTolerance;
+    return std::clamp(share * (radius - tolerance), 0.0f, tolerance);
 }
 
 /// Whether the loop is a shape of its own: round a whole figure, from end to end of what is there
 /// already, or as large as no mark is, unless that is thrown round loose ends and holds nothing
 /// else.
 bool isFigure(const MarkScene& scene, const Catch& caught) {
-    constexpr float clearShare = 0.17f, touchShare = 0.07f;  // of the radius
-    constexpr float largestMark = 8;                         // in radii that a mark has by itself
+    constexpr float touchShare = 0.4f;  // of the clearance
+    constexpr float largestMark = 8;    // in radii that a mark has by itself
     const float size = scene.markSize();
     const bool isLarge =
         size > largestMark * scene.params.value(geometry::GeometryKeys::JunctionMarkRadius);
@@ -195,18 +228,18 @@ bool isFigure(const MarkScene& scene, const Catch& caught) {
     if (std::ranges::all_of(
             ends, [&](const nivu::Point& end) { return end.almostEquals(ends[0], precision); }))
         return isLarge;
-    if (isLarge && !closesGap(caught))
+    if (areSideBySide(caught))
         return true;
     // Hands that draw a curve from end to end err both ways, and touch one at least. Those that go
     // round the ends err outwards.
-    const float clearance = std::min<float>(Constraint::LengthTolerance, clearShare * size / 2);
+    const float clearance = leastClearance(scene, caught);
     float sum = 0, least = clearance;
     for (const nivu::Point& end : ends) {
         const float beyond = clearanceOf(scene, end, 2 * clearance);
         sum += beyond;
         least = std::min(least, beyond);
     }
-    return least < touchShare * size / 2 || sum < clearance * static_cast<float>(ends.size());
+    return least < touchShare * clearance || sum < clearance * static_cast<float>(ends.size());
 }
 
 /// The share of all points of the drawing that the loop surrounds.
@@ -246,15 +279,43 @@ float loopScore(const MarkScene& scene, const Catch& caught) {
            EditOracle::rate(-sizeRatio, -largestRatio, 0.05f);
 }
 
+/// With one point more in each step, where a curve through all points passes.
+nivu::Path refined(const nivu::Path& stroke) {
+    const int last = stroke.elementCount() - 1;
+    nivu::Path curve;
+    curve.startAt(stroke.elementAt(0));
+    for (int i = 0; i < last; ++i) {
+        const nivu::Point from = stroke.elementAt(i), to = stroke.elementAt(i + 1);
+        const nivu::Point around =
+            stroke.elementAt(std::max(i - 1, 0)) + stroke.elementAt(std::min(i + 2, last));
+        curve.lineTo((9 * (from.x() + to.x()) - around.x()) / 16,
+                     (9 * (from.y() + to.y()) - around.y()) / 16);
+        curve.lineTo(to);
+    }
+    return curve;
+}
+
+/// The way that the hand took, of at least two points. A quick pen tells so few that the straight
+/// lines between them cut off what lies just inside a loop.
+nivu::Path rounded(nivu::Path stroke) {
+    constexpr int enoughPoints = 40;
+    while (stroke.elementCount() < enoughPoints)
+        stroke = refined(stroke);
+    return stroke;
+}
+
 bool hasEnoughBends(const nivu::Path& stroke) {
     return stroke.getCoarsePolyline(polylineTolerance(), 3, 1.15f, 10).elementCount() > 4;
 }
 
 }  // namespace
 
-void computeApplyRelativeJunctionScore(const MarkScene& scene) {
-    if (!scene.isOneStroke || scene.primitives.size() < 2 || !hasEnoughBends(scene.stroke))
+void computeApplyRelativeJunctionScore(const MarkScene& told) {
+    if (!told.isOneStroke || told.primitives.size() < 2 || !hasEnoughBends(told.stroke))
         return;
+    MarkScene scene = told;
+    scene.stroke = rounded(told.stroke);
+    scene.strokeBox = scene.stroke.boundingRect();
     Catch caught;
     for (const MarkScene::Primitive& primitive : scene.primitives)
         classify(scene, primitive, caught);

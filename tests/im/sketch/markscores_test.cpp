@@ -33,6 +33,13 @@ Path loop(Point center, float radius) {
     return arcAround(center, radius, 7, 360);
 }
 
+Path quickLoop(Point center, float radius) {
+    constexpr int sides = 5;
+    Path path;
+    path.addSampledArc(center, 0, radius, radius, 0.3f, nivu::geom::twoPI, sides);
+    return path;
+}
+
 /// With every figure taken as touched by the strokes.
 Ratings ratingsOf(void (*compute)(const kx::MarkScene&), float EditFeatures::*rating,
                   const Figures& figures, const std::vector<Path>& strokes) {
@@ -108,6 +115,14 @@ TEST(MarkScores, ALoopJoinsWhenItHoldsTwoThings) {
           {line({190, 200}, {190, 500}), line({300, 200}, {300, 500}), far},
           loop({245, 200}, 75),
           {0, 0, 0}},
+         {"the top of a cup",
+          {line({175, 200}, {185, 260}), line({225, 200}, {215, 260}), far},
+          loop(o, 31),
+          {0, 0, 0}},
+         {"a scoop of ice cream on its cone",
+          {line({169, 200}, {200, 290}), line({228, 200}, {200, 290}), far},
+          loop(o, 30),
+          {0, 0, 0}},
          {"a large loop that closes on them",
           {line({190, 200}, {-200, 210}), line({300, 200}, {700, 210}), far},
           loop({245, 200}, 60),
@@ -116,6 +131,18 @@ TEST(MarkScores, ALoopJoinsWhenItHoldsTwoThings) {
           {line({184, 200}, {-200, 200}), line({216, 200}, {600, 210}), far},
           loop({202, 200}, 21),
           {1, 1, 0}},
+         {"the same, told in few points",
+          {line({192, 214}, {-28, 527}), line({202, 182}, {200, -200}), far},
+          quickLoop({202, 200}, 21),
+          {1, 1, 0}},
+         {"a loop close round a corner",
+          {line({176, 200}, {-200, 200}), line({200, 224}, {200, 500}), far},
+          loop(o, 28),
+          {1, 1, 0}},
+         {"a lamp in one line",
+          {line({176, 200}, {-200, 200}), line({224, 200}, {600, 210}), far},
+          loop(o, 28),
+          {0, 0, 0}},
          {"a wheel between them",
           {line({184, 200}, {-200, 200}), line({216, 200}, {600, 210}), far},
           loop({201, 200}, 18),
