@@ -98,7 +98,7 @@ namespace geometry {
 /// give any of ConstraintName, added up.
 ///
 /// These wait for the listener's update, so never call them while you hold a lock that it needs:
-/// delete, setConfig, setPage, clearPage, undo, redo and currentState.
+/// delete, setConfig, setPage, clearPage, setItemInfo, undo, redo, currentState and setState.
 class GeometryComponent : public kx::Component {
 public:
     %enumeration(geometry::GeometryComponent, GeometryItemType,

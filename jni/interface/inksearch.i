@@ -33,7 +33,11 @@ namespace kx {
 ///
 /// Set a listener, configure it with an alphabet, build the index and search: now, or later with
 /// the same field and the kept index. To hear of the progress, set the listener once more after the
-/// configuration. One that has a listener is never collected: delete it.
+/// configuration: the one whose listener was set last hears that of all in the process. One that has
+/// a listener is never collected: delete it.
+///
+/// These wait for the listener, so never call them while you hold a lock that it needs: delete,
+/// setConfig, setListener, buildIndex and search.
 class InkSearch {
 public:
     InkSearch();
@@ -45,8 +49,8 @@ public:
                          jobject javaListener) {
             jni::setListener(env, *$self, javaSelf, listener, javaListener);
         }
-        /// Returns when the index is written, and throws when the channel has not taken it all. The
-        /// flags have no effect.
+        /// Returns when the index is written, and throws when the channel has not taken it all. A run
+        /// that is stopped writes nothing. The flags have no effect.
         void buildIndex(JNIEnv *env, const kx::InkField &searched, jobject indexOut, short flags) {
             jni::buildIndex(env, *$self, searched, indexOut, flags);
         }
@@ -75,6 +79,7 @@ public:
     void configured(kx::InkSearch *search, kx::InputMethod::Error error);
     /// False stops the run.
     bool indexingProgress(int done, int total);
+    /// Never called: searchCanceled tells of both.
     void indexingCanceled();
     /// False stops the run.
     bool searchProgress(int done, int total);

@@ -12,6 +12,6 @@
  * </ul>
  *
  * <p>Paths, lists, fields and other values are for one thread at a time. A NullPointerException that
- * says "kx::Path const &amp; reference is null" means that an object was null, or deleted.
+ * says "... reference is null" means that an object was null, or deleted.
  */
 package com.quentacore;
