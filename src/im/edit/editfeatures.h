@@ -95,19 +95,18 @@ public:
     float mainOrientation = 0;
     int orientation = NoOrientation;
 
-    // How much of this word's width the wet ink runs over within a zone of the word:
+    // How much of this word's width the wet ink runs over within a zone of the word. Between the
+    // midline and the baseline is its middle band.
     float HSR = 0;   ///< from its top, or the midline, down to the baseline: where it is struck out
     float BHSR = 0;  ///< its own height: where a character in a box is struck out
-    float EXHSR =
-        0;           ///< from a midline shift above the midline to one below the baseline: in reach
-    float UHSR = 0;  ///< from the baseline to two midline shifts below it: where it is underlined
-    float RHSR = 0;  ///< as `HSR`, but a share of the wet ink's width; typeset characters only
+    float EXHSR = 0;  ///< its middle band, and a midline shift above and below: what is in reach
+    float UHSR = 0;   ///< from the baseline to two midline shifts below it: where it is underlined
+    float RHSR = 0;   ///< as `HSR`, but a share of the wet ink's width; typeset characters only
     // How much of the word's own box the wet ink covers:
     float VSR = 0;  ///< of its height
     float MSR = 0;  ///< of its width or its height, whichever is more
     float CV = 0;   ///< of its area, with the wet ink's box
-    float MCV =
-        0;  ///< as `CV`, or as much of the wet ink's area: whether one may replace the other
+    float MCV = 0;  ///< `CV`, or a like share of the wet ink's box: one may replace the other
     float pigTailScore = 0;
     // The wet ink against the gap beside this word.
     float upcutR = 0, undcutR = 0, undjoinR = 0, undCV = 0;
