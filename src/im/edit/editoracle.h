@@ -9,6 +9,7 @@
 #include "hwr/recognizer.h"
 #include "im/edit/editcontext.h"
 #include "im/edit/editlistener.h"
+#include "im/edit/scribble.h"
 
 namespace kx {
 
@@ -146,8 +147,6 @@ private:
     void appendStrokes(int count, const char* reason);
     void appendAllButLast(const WetInk& wet);
     void dropStrokes(int count);
-    void rememberStrike();
-    bool strikesNothingAgain(const InkItem& stroke) const;
 
     void rateGestures();
     int chooseDecision(float bestRating, int bestDecision) const;
@@ -163,11 +162,7 @@ private:
     int wetStrokeCount() const;
     void publishGesture();
 
-    struct Strike {
-        InkItem stroke;
-        float lineHeight;
-    };
-    std::optional<Strike> lastStrike;
+    std::optional<Erasure> lastErasure;
 
     /// Guards the two fields below, by which other threads learn of the last gesture.
     mutable std::mutex lastGestureMutex;

@@ -235,13 +235,6 @@ bool isCoreInside(const EditFeatures& word, const nivu::Rect& band) {
     return band.contains(middle.adjusted(dx, dy, -dx, -dy));
 }
 
-/// Whether a stroke lies across the middle of the word, and not only on its edge.
-bool isCrossed(const EditFeatures& word, const nivu::Rect& stroke) {
-    const nivu::Rect box = inkBox(word.segment);
-    const float x = box.center().x();
-    return box.intersects(stroke) && stroke.getLeft() <= x && x <= stroke.getRight();
-}
-
 /// Whether the wet ink reaches the word itself: the common box of several strokes also holds what
 /// lies between them.
 bool isReached(const EditFeatures& word, const EditFeatures& wet) {
@@ -479,7 +472,8 @@ void EditOracle::decideOnPendingStrokes() {
         return appendStrokes(strokeCount, "(coz no gesture to be detected)");
 
     context->dryWords = extractCharacterFeaturesList(context->field);
-    if (strikesNothingAgain(context->field.pendingStrokes().first()))
+    if (lastErasure &&
+        lastErasure->goesOnWith(context->field.pendingStrokes().first(), context->dryWords))
         return dropStrokes(1);
     const Words words = viewsOf(context->dryWords);
     const WetInk wet = wetInk(words);
@@ -541,7 +535,7 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
     const bool erases = !isWriting && (isScratch || isStrike(begin, pending[1], letters));
     const auto erasesToo = [&](int index) {
         const EditFeatures stroke = measuredAlone(pending[index], kind);
-        // The second line of a strike is for `strikesNothingAgain`.
+        // The second line of a strike is for `lastErasure`.
         return isScratch ? goesOnErasing(stroke, letters) : isScribble(stroke, letters);
     };
     const auto belongs = [&](int index) {
@@ -615,6 +609,8 @@ void EditOracle::appendStrokes(int count, const char* reason) {
     InkDebug(nivu::Log::InputMethods) << *this << "-> Append" << reason << "of"
                                       << (count == 0 ? "no" : std::to_string(count)) << "strokes";
     processingOverwrite = false;
+    if (count > 0)
+        lastErasure.reset();
     updateFieldTags(count);
     updateFieldForRecognition(count);
     context->decision = Append;
@@ -631,26 +627,6 @@ void EditOracle::dropStrokes(int count) {
     updateFieldTags(0);
     updateFieldForRecognition(0);
     context->decision = Append;
-}
-
-/// In a calculation a level line over a sign may as well be followed by a minus in its place.
-void EditOracle::rememberStrike() {
-    const InkItem stroke = context->wetFeatures->segment.items().last();
-    lastStrike.reset();
-    if (kind != WritingKind::Calculation ||
-        std::ranges::any_of(context->overlappedWords, [&stroke](const EditFeatures* symbol) {
-            return isDigit(symbol) && isCrossed(*symbol, stroke.boundingRect());
-        }))
-        lastStrike = {stroke, context->getMeanMidlineShift()};
-}
-
-/// Whether it is the second line of a strike whose first one has erased the text already.
-bool EditOracle::strikesNothingAgain(const InkItem& stroke) const {
-    if (!lastStrike || !isSecondStrike(stroke, lastStrike->stroke, lastStrike->lineHeight))
-        return false;
-    const nivu::Rect box = stroke.boundingRect().united(lastStrike->stroke.boundingRect());
-    return std::ranges::none_of(context->dryWords,
-                                [&box](const EditFeatures& word) { return isCrossed(word, box); });
 }
 
 void EditOracle::rateGestures() {
@@ -703,9 +679,10 @@ void EditOracle::carryOut(const EditFeatures* bestWord) {
     const int decision = context->decision;
     switch (decision) {
         case StrikeThrough:
-            rememberStrike();
-            [[fallthrough]];
         case ScratchOut:
+            if (decision == StrikeThrough || kind != WritingKind::Calculation)
+                lastErasure = Erasure::by(context->wetFeatures->segment.items().last(),
+                                          {words, context->getMeanMidlineShift()}, kind);
             return takeRange(sweptInk(), wetStrokeCount());
         case VerticalCut:
             return takeLocation(context->wetFeatures->orientation == EditFeatures::TopToBottomStroke

@@ -42,6 +42,7 @@ constexpr float densestOfUprightLetters = 1.95f;  ///< a narrow "m"
 constexpr float densestOfAll = 2.5f;              ///< of letters that are written over once more
 constexpr float leastUnevenM = 0.42f;
 constexpr float leastStrike = 0.9f;
+constexpr int leastPauseBeforeSignMs = 350;  ///< nobody writes a sign as quickly as another line
 
 /// How often a stroke goes through the middle of its box, from one side to the other.
 struct Passes {
@@ -73,7 +74,11 @@ Passes passesOf(const nivu::Path& stroke, Coordinate along, Coordinate across, f
         }
         last = &point;
     }
-    passes.unevenness = ratio(std::abs(distances[0] - distances[1]), distances[0] + distances[1]);
+    // Of an even number of passes there is one distance more of the one kind than of the other.
+    const int steps = passes.count - 1;
+    const float back = ratio(distances[0], static_cast<float>(steps / 2));
+    const float ahead = ratio(distances[1], static_cast<float>(steps - steps / 2));
+    passes.unevenness = ratio(std::abs(ahead - back), ahead + back);
     return passes;
 }
 
@@ -115,6 +120,7 @@ Passes levelPassesOf(const EditFeatures& stroke) {
 bool isScribbledLetter(const EditFeatures& stroke, const Letters& letters) {
     constexpr int passesOfM = 5;
     constexpr int passesOfJoinedM = 7;     // with the strokes that lead in and out
+    constexpr float leastUneven = 0.25f;   // of joined letters; alone they are more so
     constexpr int passesOf3 = 4;           // to and fro
     constexpr float straightestM = 0.78f;  // of its scratch-out score
     const nivu::Rect box = inkBox(stroke.segment);
@@ -122,20 +128,63 @@ bool isScribbledLetter(const EditFeatures& stroke, const Letters& letters) {
         return false;
     const Passes upright = uprightPassesOf(stroke);
     return upright.count > passesOfJoinedM || levelPassesOf(stroke).count > passesOf3 ||
-           (upright.count >= passesOfM && upright.unevenness < leastUnevenM &&
+           (upright.count >= passesOfM && upright.unevenness < leastUneven &&
             stroke.scratchOutScore > straightestM && keepsTo(letters, box));
 }
 
 /// Whether a zigzag may be one of the letters "m", "w", "M" and "W", as wide as some write them.
+/// One that goes up and down twice on the room of the old letters scratches them out.
 bool isWideLetter(const EditFeatures& stroke, const Letters& letters) {
     constexpr int passesOfW = 4;
     constexpr float widestW = 3;  // in midline shifts
-    const float width = inkBox(stroke.segment).getWidth();
+    const nivu::Rect box = inkBox(stroke.segment);
+    const float width = box.getWidth();
     if (std::abs(stroke.mainOrientation) <= nivu::geom::quarterPI || width <= letters.midlineShift)
         return false;
     const Passes passes = uprightPassesOf(stroke);
     return passes.unevenness >= leastUnevenM ||
-           (passes.count <= passesOfW && width < widestW * letters.midlineShift);
+           (passes.count <= passesOfW && width < widestW * letters.midlineShift &&
+            !keepsTo(letters, box));
+}
+
+bool isLine(const EditFeatures& stroke) {
+    return stroke.strikeThroughScore > leastStrike;
+}
+
+/// Whether a stroke with this box lies across the middle of the letter, and not only on its edge.
+bool isCrossed(const EditFeatures& letter, const nivu::Rect& stroke) {
+    constexpr float middlePart = 0.35f;  // of its height, up and down from its centre
+    const nivu::Rect ink = realInkBox(letter.segment);
+    const nivu::Point centre = ink.center();
+    const float reach = middlePart * ink.getHeight();
+    return stroke.getLeft() <= centre.x() && centre.x() <= stroke.getRight() &&
+           stroke.getTop() - reach < centre.y() && centre.y() < stroke.getBottom() + reach;
+}
+
+/// What is written next in the place of an ideograph, or of a sign of a calculation, may as well
+/// begin with a level stroke.
+bool isStruckForSure(const EditFeatures& letter, WritingKind kind) {
+    return isDigit(&letter) || (kind != WritingKind::Calculation &&
+                                !labelOf(&letter).firstChar().isCJKFullSizeCharacter());
+}
+
+/// Whether two lines cross each other on several letters. Over a single one they are an "x".
+bool isCross(const EditFeatures& line, const InkItem& next, const Letters& letters) {
+    constexpr float widestX = 1.2f;      // in midline shifts
+    constexpr float leastShared = 0.7f;  // of the common box, each way
+    const nivu::Rect box = inkBox(line.segment), other = next.boundingRect();
+    const nivu::Rect both = box.united(other);
+    const auto falls = [](const nivu::Path& stroke) {
+        const nivu::Point way = stroke.lastElement() - stroke.elementAt(0);
+        return way.x() * way.y() > 0;
+    };
+    return both.getWidth() > widestX * letters.midlineShift &&
+           std::min(box.getWidth(), other.getWidth()) > leastShared * both.getWidth() &&
+           std::min(box.getHeight(), other.getHeight()) > leastShared * both.getHeight() &&
+           isLine(measuredAlone(next)) && falls(firstPath(line.segment)) != falls(next.path()) &&
+           std::ranges::count_if(letters.list, [&both](const EditFeatures* letter) {
+               return isCrossed(*letter, both);
+           }) > 1;
 }
 
 /// Whether a stroke stands upright on a bar or at its end, as the stem of a "t" or an "H" does.
@@ -220,8 +269,11 @@ bool goesOnErasing(const EditFeatures& stroke, const Letters& letters) {
 }
 
 bool isScratchOut(const nivu::List<InkItem>& strokes, const Letters& letters) {
-    return !strokes.isEmpty() && isScribble(measuredAlone(strokes.first()), letters) &&
-           std::all_of(strokes.begin() + 1, strokes.end(), [=](const InkItem& stroke) {
+    const auto scratch = std::find_if(strokes.begin(), strokes.end(), [](const InkItem& stroke) {
+        return !isLine(measuredAlone(stroke));
+    });
+    return scratch != strokes.end() && isScribble(measuredAlone(*scratch), letters) &&
+           std::all_of(scratch + 1, strokes.end(), [=](const InkItem& stroke) {
                return goesOnErasing(measuredAlone(stroke), letters);
            });
 }
@@ -237,45 +289,24 @@ bool isStrike(const EditFeatures& stroke, const InkItem& next, const Letters& le
     // In midline shifts
     constexpr float longestBar = 1.1f, longestBarOnStem = 1.8f;
     constexpr float lowestBarOnStem = 0.7f;  // above the baseline
-    constexpr float middlePart = 0.3f;  // of a letter, up and down from its centre, in its heights
     const nivu::Rect box = inkBox(stroke.segment);
-    if (stroke.strikeThroughScore <= leastStrike || box.getWidth() <= 4 * box.getHeight())
+    const auto isStruck = [&box](const EditFeatures* letter) { return isCrossed(*letter, box); };
+    if (!isLine(stroke) || std::ranges::none_of(letters.list, isStruck))
         return false;
-    const float y = box.center().y();
+    if (stroke.kind == WritingKind::Text &&
+        (isCross(stroke, next, letters) ||
+         (box.intersects(next.boundingRect()) && isScribble(measuredAlone(next), letters))))
+        return true;
     const bool hasStem = box.getWidth() < longestBarOnStem * letters.midlineShift &&
                          isStemOn(box, next.boundingRect(), letters.midlineShift);
-    const auto isStruck = [&](const EditFeatures* letter) {
-        const nivu::Rect ink = realInkBox(letter->segment);
-        return ink.intersects(box) &&
-               std::abs(ink.center().y() - y) < middlePart * ink.getHeight() &&
-               box.getWidth() > longestBar * letter->segment.midlineShift();
-    };
-    return std::ranges::any_of(letters.list, [&](const EditFeatures* letter) {
-        if (!isStruck(letter))
-            return false;
-        if (isDigit(letter))
-            return true;
-        // Most signs and many ideographs begin with a level stroke.
-        return stroke.kind != WritingKind::Calculation &&
-               !labelOf(letter).firstChar().isCJKFullSizeCharacter() &&
-               !(hasStem &&
-                 letter->segment.baseline() - y >= lowestBarOnStem * letters.midlineShift);
-    });
-}
-
-bool isSecondStrike(const InkItem& stroke, const InkItem& first, float lineHeight) {
-    constexpr int longestPauseMs = 1000;
-    constexpr float farthest = 0.5f;     // in midline shifts; the bar of a "T" lies higher
-    constexpr float leastShared = 0.8f;  // of the longer one's width; a dash is shorter
-    const std::int64_t pause = stroke.timeStamp() - first.timeStamp() - stroke.duration();
-    if (pause < 0 || pause > longestPauseMs)
-        return false;
-    const nivu::Rect before = first.boundingRect(), box = stroke.boundingRect();
-    const float shared =
-        std::min(before.getRight(), box.getRight()) - std::max(before.getLeft(), box.getLeft());
-    return shared > leastShared * std::max(before.getWidth(), box.getWidth()) &&
-           std::abs(before.center().y() - box.center().y()) < farthest * lineHeight &&
-           measuredAlone(stroke).strikeThroughScore > leastStrike;
+    return box.getWidth() > 4 * box.getHeight() &&
+           std::ranges::any_of(letters.list, [&](const EditFeatures* letter) {
+               const bool isBar = hasStem && letter->segment.baseline() - box.center().y() >=
+                                                 lowestBarOnStem * letters.midlineShift;
+               return isStruck(letter) && isStruckForSure(*letter, stroke.kind) &&
+                      box.getWidth() > longestBar * letter->segment.midlineShift() &&
+                      (isDigit(letter) || !isBar);
+           });
 }
 
 void judgeScratchOut(EditFeatures& wet, const Letters& letters) {
@@ -286,6 +317,57 @@ void judgeScratchOut(EditFeatures& wet, const Letters& letters) {
         wet.scratchOutScore = 1;
     else if (isOne && !isScribble(wet, letters))
         wet.scratchOutScore = 0;
+}
+
+std::optional<Erasure> Erasure::by(const InkItem& stroke, const Letters& letters,
+                                   WritingKind kind) {
+    Erasure erasure;
+    for (const EditFeatures* letter : letters.list)
+        if (isCrossed(*letter, stroke.boundingRect()) && isStruckForSure(*letter, kind))
+            erasure.letters.push_back(*letter);
+    if (erasure.letters.empty())
+        return {};
+    erasure.midlineShift = letters.midlineShift;
+    erasure.kind = kind;
+    erasure.isStrike = isLine(measuredAlone(stroke, kind));
+    erasure.last = stroke;
+    return erasure;
+}
+
+bool Erasure::goesOnWith(const InkItem& stroke, const std::vector<EditFeatures>& lettersLeft) {
+    constexpr int longestPauseMs = 1200;
+    constexpr float farthest = 0.6f;  // in midline shifts; the bar of a "T" lies higher
+    // Of the longer one's width; a dash is shorter.
+    constexpr float leastShared = 0.8f, leastSharedAtOnce = 0.7f;
+    const std::int64_t pause = stroke.timeStamp() - last.timeStamp() - stroke.duration();
+    if (pause < 0 || pause > longestPauseMs)
+        return false;
+    const bool isAtOnce = pause < leastPauseBeforeSignMs;
+    const nivu::Rect before = last.boundingRect(), box = stroke.boundingRect();
+    const float shared =
+        std::min(before.getRight(), box.getRight()) - std::max(before.getLeft(), box.getLeft());
+    const auto isHere = [&box](const EditFeatures& letter) { return isCrossed(letter, box); };
+    if (shared < (isAtOnce ? leastSharedAtOnce : leastShared) *
+                     std::max(before.getWidth(), box.getWidth()) ||
+        std::abs(before.center().y() - box.center().y()) > farthest * midlineShift ||
+        std::ranges::any_of(lettersLeft, isHere) ||
+        !isErasing(measuredAlone(stroke, kind), isAtOnce))
+        return false;
+    last = stroke;
+    return true;
+}
+
+/// Where a letter or two were, a sign may come next.
+bool Erasure::isErasing(const EditFeatures& stroke, bool isAtOnce) {
+    constexpr float widestSign = 2;  // in midline shifts
+    if (kind == WritingKind::Calculation)
+        return isLine(stroke);
+    nivu::List<EditFeatures*> erased;
+    for (EditFeatures& letter : letters)
+        erased.append(&letter);
+    const bool isWide = last.boundingRect().getWidth() > widestSign * midlineShift;
+    return isScribble(stroke, {erased, midlineShift}) ||
+           (isLine(stroke) && (isWide || (isStrike && isAtOnce)));
 }
 
 }  // namespace kx

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+#include <vector>
+
 #include "im/edit/editfeatures.h"
 
 // What scratches out, and what only looks like it. Letters, symbols and figures go to and fro too,
@@ -35,11 +38,29 @@ bool isScratchOutOfNewWord(const nivu::List<InkItem>& strokes, const Letters& le
 /// Whether a stroke strikes old letters out, or old digits of a calculation, whatever comes next.
 /// The bar of a "t" may look like that; then the next stroke is the stem.
 bool isStrike(const EditFeatures& stroke, const InkItem& next, const Letters& letters);
-/// Whether a stroke goes where a strike went just before: many people cross out with two lines.
-/// `lineHeight` is the midline shift of what the first one struck.
-bool isSecondStrike(const InkItem& stroke, const InkItem& first, float lineHeight);
 /// Mends the scratch-out score of wet ink: that of a zigzag misjudges an "M", and several scratches
 /// that are no zigzag together.
 void judgeScratchOut(EditFeatures& wet, const Letters& letters);
+
+/// Letters that have just been erased. Many people cross out with several strokes, and the later
+/// ones find nothing left.
+class Erasure {
+public:
+    /// Nothing where only signs or ideographs were: what is written there next may as well begin
+    /// with a level stroke.
+    static std::optional<Erasure> by(const InkItem& stroke, const Letters& letters,
+                                     WritingKind kind);
+    /// Whether a stroke only erases once more, and is no text. If so, yet another one may follow.
+    bool goesOnWith(const InkItem& stroke, const std::vector<EditFeatures>& lettersLeft);
+
+private:
+    bool isErasing(const EditFeatures& stroke, bool isAtOnce);
+
+    std::vector<EditFeatures> letters;
+    float midlineShift;
+    WritingKind kind;
+    bool isStrike;  ///< and no scratch
+    InkItem last;   ///< of its strokes
+};
 
 }  // namespace kx

@@ -432,6 +432,42 @@ TEST(LiveCursiveThreads, CrossAWordOutWithTwoLines) {
     }
 }
 
+TEST(LiveCursiveThreads, WriteASignInPlaceOfAStruckLetter) {
+    const struct {
+        const char* text;
+        int pause;  ///< before the sign
+    } cases[] = {{"some", 300}, {"2310", 300}, {"一国十三", 100}};
+    // From the middle of the letter
+    const std::vector<std::vector<float>> signs[] = {
+        {{-6, -3, 6, -3}, {-6, 3, 6, 3}},
+        {{-6, 0, 6, 0}, {0, -6, 0, 6}},
+        {{-7, 0, 7, 0}, {2, -4, 7, 0, 2, 4}},
+    };
+    for (const auto& c : cases) {
+        const InkField written = support::field(c.text);
+        const nivu::Point middle = written.items()[1].boundingRect().center();
+        const auto moved = [&middle](std::vector<float> way) {
+            for (size_t i = 0; i < way.size(); i += 2) {
+                way[i] += middle.x();
+                way[i + 1] += middle.y();
+            }
+            return way;
+        };
+        for (const auto& sign : signs) {
+            Page page;
+            page.inputMethod.setField(written);
+            page.put({page.writer.draw(moved({-7, 0, 7, 0}))});
+            ASSERT_EQ(page.listener.count("erase"), 1) << c.text;
+            page.writer.wait(c.pause);
+            for (const std::vector<float>& way : sign)
+                page.put({page.writer.draw(moved(way))});
+            EXPECT_EQ(page.inputMethod.field().items().size(),
+                      written.items().size() - 1 + static_cast<int>(sign.size()))
+                << c.text << " " << &sign - signs;
+        }
+    }
+}
+
 TEST(LiveCursiveThreads, WriteALetterOverAnotherThatBeginsWithItsBar) {
     for (const float width : {0.8F, 1.3F, 1.7F}) {
         Page page;
@@ -528,19 +564,37 @@ TEST(LiveCursiveThreads, ScratchOutAWordInSeveralGoes) {
             }
             return page.writer.draw(path);
         };
+        const auto line = [&](float y, float endY) {
+            return page.writer.draw({old.left - 3, y, old.right + 3, endY});
+        };
+        const PenInk halves[] = {{page.writer.scratchOut(left), page.writer.scratchOut(right)},
+                                 {scratchQuickly(left), scratchQuickly(right)}};
         const PenInk ways[] = {
-            {page.writer.scratchOut(left), page.writer.scratchOut(right)},
-            {scratchQuickly(left), scratchQuickly(right)},
             {page.writer.scratchOut(old), page.writer.scratchOut(old)},
             {page.writer.scratchOut(old), page.writer.strikeThrough(old)},
+            {page.writer.strikeThrough(old), page.writer.scratchOut(old)},
+            {line(86, 86), line(91, 90), line(95, 96)},
+            {line(old.top, old.bottom), line(old.bottom, old.top)},
         };
         for (const Device device : everyDevice) {
             page.device = device;
-            for (const PenInk& goes : ways) {
+            for (const PenInk& goes : halves) {
                 page.inputMethod.setField(written);
                 page.putTogether(goes);
                 EXPECT_EQ(page.text(), "call mum on")
-                    << word << " " << device << " " << &goes - ways;
+                    << word << " " << device << " " << &goes - halves;
+            }
+            for (const PenInk& goes : ways) {
+                for (const bool isTogether : {false, true}) {
+                    page.inputMethod.setField(written);
+                    if (isTogether)
+                        page.putTogether(goes);
+                    else
+                        for (const PenStroke& stroke : goes)
+                            page.put({stroke});
+                    EXPECT_EQ(page.text(), "call mum on")
+                        << word << " " << device << " " << &goes - ways << " " << isTogether;
+                }
             }
         }
     }
@@ -607,6 +661,31 @@ TEST(LiveCursiveThreads, ScratchOneLetterOutUpAndDown) {
                     std::erase(text, ' ');
                     EXPECT_EQ(text, left[i]) << xHeight << " " << passes << " " << device;
                 }
+            }
+        }
+    }
+}
+
+TEST(LiveCursiveThreads, ScratchAShortWordOutWithAFewPasses) {
+    for (const char* word : {"42", "on", "we"}) {
+        Page page;
+        page.write("buy ");
+        const PenBox old = page.write(word);
+        page.write(" now");
+        const InkField written = page.inputMethod.field();
+        page.writer.wait(5000);
+        for (const int passes : {4, 5, 6}) {
+            std::vector<float> path;
+            for (int i = 0; i <= passes; ++i) {
+                path.push_back(std::lerp(old.left, old.right,
+                                         static_cast<float>(i) / static_cast<float>(passes)));
+                path.push_back(i % 2 == 0 ? old.bottom + 2 : old.top - 2);
+            }
+            for (const Device device : everyDevice) {
+                page.device = device;
+                page.inputMethod.setField(written);
+                page.put({page.writer.draw(path)});
+                EXPECT_EQ(page.text(), "buy now") << word << " " << passes << " " << device;
             }
         }
     }
