@@ -45,6 +45,9 @@ public:
 
     /// In a Text, square brackets group. A Spreadsheet formula comes without its equals sign.
     static nivu::String formatCalcOutput(const InkField &field, CalcOutputFormat format = preset);
+    /// Takes a rectangle for each Terminal segment, in their order, as seen from the symbol's
+    /// origin on the baseline: what stands above that has a negative y. The unit is half the height
+    /// of a written digit. The frame is a place in the field, and the answer is fitted into it.
     static InkField fontifyCalculationField(const InkField &field,
                                             const nivu::List<nivu::Rect> &rects,
                                             const nivu::Rect &frame);

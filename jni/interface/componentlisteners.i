@@ -34,7 +34,7 @@ kx::Segment setItemInfoFunc(int depth, const kx::Segment &segment, void *context
 
 namespace geometry {
 
-/// Hears of the selection too.
+/// Hears of the selection too, on the thread that changes it.
 class GeometryComponentListener : public kx::ComponentListener {
 public:
     GeometryComponentListener();

@@ -60,7 +60,7 @@ public:
             jni::search(env, *$self, searched, query, indexIn);
         }
     }
-    /// Only the listener hears whether it failed.
+    /// Only the listener hears whether it failed. Not while another thread builds or searches.
     void setConfig(const kx::InputMethodConfig &searchConfig);
     /// Drops a run that has not begun. Any other is stopped by an answer to its progress.
     void cancel();

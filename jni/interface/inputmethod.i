@@ -52,7 +52,8 @@ public:
         void setListener(jobject javaSelf, kx::InputMethodListener *listener, jobject javaListener) {
             jni::setListener(*$self, javaSelf, listener, javaListener);
         }
-        /// Returns when the listener has heard the outcome. No callback may call it.
+        /// Returns when the listener has heard the outcome. The field is empty then: put back with
+        /// setField what was written. No callback may call it, nor two threads at once.
         void setConfig(const kx::InputMethodConfig &config) { jni::setConfig(*$self, config); }
     }
     kx::InputMethodConfig config() const;

@@ -81,8 +81,10 @@ public:
     bool save(bool asynchronous = true);
     bool saveAs(const String& path, bool asynchronous = true);
     bool saveToTemp(bool asynchronous = true);
-    /// Saves under the new path, and only then deletes the old file. Handles and pages of the old
-    /// path fail from then on, as after `remove`: open the new one.
+    /// Saves the document and moves its file to the new path, over whatever is there; a failure
+    /// leaves the old file. Handles and pages of the old path fail from then on, as after `remove`:
+    /// open the new one. Where both paths lead to one file, that is only saved. A document that had
+    /// no file yet is written to the new path, but the result is false.
     bool move(const String& path);
     /// Drops what is not saved; the next operation loads the file again.
     void closeDocument();

@@ -26,6 +26,12 @@ bool mayBeOneFile(const String& path, const String& other) {
            stat(other.c_str(), &otherFile) == 0 && file.st_dev == otherFile.st_dev;
 }
 
+/// Also when it is a link that leads nowhere.
+bool isThere(const String& path) {
+    struct stat file;
+    return lstat(path.c_str(), &file) == 0;
+}
+
 }  // namespace
 
 /// The user parameter of one command. It belongs to the completion, which may outlive the document.
@@ -195,6 +201,8 @@ bool DocumentPrivate::saveToTemp(bool asynchronous) {
 }
 
 bool DocumentPrivate::move(const String& newPath) {
+    waitForCommands(engine, engineDocument().get());  // a first save may be under way
+    const bool hadFile = isThere(path);
     // Asked before the date: of a changed document nobody knows whether its file was only touched.
     const bool hasOwnFile = DocumentProxy::getEntry(path)->file() == DocumentProxy::File::Same;
     const bool stays = isSameFile(path, newPath);
@@ -202,6 +210,9 @@ bool DocumentPrivate::move(const String& newPath) {
     setModificationDate(jf_time_get_wall_time());
     bool moved = saveAs(newPath, false, way);
     waitForCommands(engine, engineDocument().get());
+    // The new file may have both names, or another thread has saved the document meanwhile.
+    if (moved && !stays && !hadFile && isThere(path))
+        return move(newPath);
     if (moved && way == Way::rename)
         closeEngineDocument();
     else if (moved && !stays)

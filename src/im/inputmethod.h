@@ -82,7 +82,8 @@ public:
     InputMethod& operator=(const InputMethod&) = delete;
     virtual ~InputMethod();
 
-    /// Replaces the worker; the outcome reaches the listener's `configured` before this returns.
+    /// Replaces the worker and empties the field; the outcome reaches the listener's `configured`
+    /// before this returns. Not on two threads at once, nor in a callback.
     void setConfig(const InputMethodConfig& config);
     InputMethodConfig config() const;
     nivu::String name() const;

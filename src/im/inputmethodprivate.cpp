@@ -610,12 +610,12 @@ InkField InputMethodPrivate::withUnseenStrokes(const InkField& field) {
     if (!InputMethodThread::isWorkerOf(this) || !seenInCallback)
         return field;
     const nivu::List<InkItem> arrived =
-        itemsWithout(fieldState().field.pendingStrokes(), *seenInCallback);
+        itemsWithout(pendingItemsLackingIn(field, fieldState().field), *seenInCallback);
     nivu::List<InkItem> pending = field.pendingStrokes();
     seenInCallback->extend(itemsWithout(pending, *seenInCallback));
     if (arrived.isEmpty())
         return field;
-    pending.extend(itemsWithout(arrived, pending));
+    pending.extend(arrived);
     InkField result = field;
     result.setPendingStrokes(pending);
     return result;

@@ -217,6 +217,19 @@ TEST_F(Documents, MovingNeverCostsTheOnlyCopy) {
     EXPECT_EQ(loaded("b").numberOfPages(), 1);
 }
 
+/// As where case doesn't count in names.
+TEST_F(Documents, ANewNoteOutlivesAMoveToAnotherNameOfItsFile) {
+    for (const bool isSaving : {false, true}) {
+        fs::create_symlink("a", folder / "link");
+        Document document = withPages("a");
+        EXPECT_TRUE(!isSaving || document.save(true));
+        EXPECT_TRUE(document.move(path("link"))) << isSaving;
+        EXPECT_EQ(loaded("link").numberOfPages(), 1) << isSaving;
+        document.remove();
+        fs::remove(folder / "link");
+    }
+}
+
 TEST_F(Documents, WhatWasOpenAtTheTargetOfASaveCannotOverwriteIt) {
     Document target = withPages("b");
     Page oldPage = target.page(0);

@@ -183,6 +183,58 @@ TEST(InputMethodThreads, AFieldPutWhileItsStrokesWaitLosesAndDoublesNone) {
     }
 }
 
+/// Does something in the first update.
+class FirstUpdate : public kx::InputMethodListener {
+public:
+    explicit FirstUpdate(std::function<void()> job) : job(std::move(job)) {}
+
+    void update(kx::InputMethod*) override {
+        if (job)
+            std::exchange(job, nullptr)();
+    }
+
+private:
+    std::function<void()> job;
+};
+
+TEST(InputMethodThreads, AStrokeThatComesBetweenTwoReadingsInOneCallbackIsThereOnce) {
+    const InkItem old = support::stroke({{0, 0}, {0, 10}}, 1000),
+                  arriving = support::stroke({{5, 0}, {5, 10}}, 2000);
+    nivu::Transform scrolled;
+    scrolled.translate(30, -80);
+    const auto withoutOld = [](InkField field) {
+        field.setPendingStrokes(field.pendingStrokes().mid(1));
+        return field;
+    };
+    const struct {
+        const char* name;
+        std::function<InkField(const InkField& first, const InkField& second)> answer;
+        const char* label;
+    } cases[] = {
+        {"the first", [](auto& first, auto&) { return first; }, "xx"},
+        {"the first, moved", [&](auto& first, auto&) { return first.mapped(scrolled); }, "xx"},
+        {"the second", [](auto&, auto& second) { return second; }, "xx"},
+        {"the second, moved", [&](auto&, auto& second) { return second.mapped(scrolled); }, "xx"},
+        {"the first without its stroke", [&](auto& first, auto&) { return withoutOld(first); },
+         "x"},
+        {"the second without the old stroke, moved",
+         [&](auto&, auto& second) { return withoutOld(second).mapped(scrolled); }, "x"},
+    };
+    for (const auto& c : cases) {
+        ScriptedInputMethod inputMethod;
+        FirstUpdate listener([&] {
+            const InkField first = inputMethod.field();
+            std::jthread([&] { inputMethod.addStroke(arriving); }).join();
+            inputMethod.setField(c.answer(first, inputMethod.field()));
+        });
+        inputMethod.setListener(&listener);
+        inputMethod.setConfig(kx::InputMethodConfig());
+        inputMethod.addStroke(old);
+        inputMethod.waitIdle();
+        EXPECT_EQ(inputMethod.field().selectedLabel(), c.label) << c.name;
+    }
+}
+
 TEST(InputMethodThreads, AFlowMarkerThatIsSentAgainComesBackAgain) {
     support::RecordingListener listener;
     ScriptedInputMethod inputMethod;

@@ -48,6 +48,9 @@ public:
     static nivu::Transform getCalculationFitTransform(const InkField& field,
                                                       nivu::List<nivu::Rect> rects,
                                                       const nivu::Rect& frame);
+    /// Takes a rectangle for each Terminal segment, in their order, as seen from the symbol's
+    /// origin on the baseline: what stands above that has a negative y. The unit is half the height
+    /// of a written digit. The frame is a place in the field, and the answer is fitted into it.
     static InkField fontifyCalculationField(const InkField& field,
                                             const nivu::List<nivu::Rect>& rects,
                                             const nivu::Rect& frame);
