@@ -254,7 +254,7 @@ bool isFigure(const MarkScene& scene, const Catch& caught) {
     const float precision = Item::LengthPrecision;
     if (std::ranges::all_of(
             ends, [&](const nivu::Point& end) { return end.almostEquals(ends[0], precision); }))
-        return isLarge || isAside(scene, ends[0]);
+        return isLarge || isAside(scene, ends[0]);  // a small square in a corner holds it so
     if (areSideBySide(caught))
         return true;
     // Hands that draw a curve from end to end err both ways, and touch one at least. Those that go
