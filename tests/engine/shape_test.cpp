@@ -182,6 +182,30 @@ TEST_F(ShapeRecognition, AShakyFlatEllipseHasNoSides) {
     }
 }
 
+TEST_F(ShapeRecognition, AQuickCircleIsRoundAndWhatHasTeethIsNot) {
+    const struct {
+        const char* name;
+        int corners;
+        std::vector<float> radii;  ///< of the corners, in turn
+        bool isRound;
+    } cases[] = {
+        {"circle in ten points", 10, {100}, true},
+        {"star of eight", 16, {100, 80}, false},
+        {"gear with eight teeth", 32, {100, 100, 80, 80}, false},
+        {"balloon of zigzags", 24, {100, 86}, false},
+    };
+    for (const auto& c : cases) {
+        std::vector<float> stroke;
+        for (int i = 0; i <= c.corners; ++i) {
+            const float radius = c.radii[static_cast<size_t>(i) % c.radii.size()];
+            const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i) /
+                                static_cast<float>(c.corners);
+            stroke.insert(stroke.end(), {radius * std::cos(angle), radius * std::sin(angle)});
+        }
+        EXPECT_EQ(read({stroke}).starts_with("circle"), c.isRound) << c.name;
+    }
+}
+
 TEST_F(ShapeRecognition, FindsWhichStrokesAreOneShape) {
     const std::vector<float> right = {0, 0, 200, 0}, down = {200, 0, 200, 200};
     const std::vector<float> half = Ellipse{100, 100, 80, 80}.arc(0, 180);

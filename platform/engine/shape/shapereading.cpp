@@ -224,18 +224,41 @@ std::string labelOf(const Outline& outline, const OpenLabels& labels) {
     return labels[outline.hasFirstArrowHead + outline.hasLastArrowHead];
 }
 
+/// How long the way along the points is, in lengths of the arc beside it.
+float detourFrom(const _kxShapeArc& arc, std::span<const Point> points) {
+    Stroke beside;
+    for (const Point point : points) {
+        const Point place = placeIn(arc, point);
+        const float scale = std::hypot(place.x / arc.secondRadius, place.y / arc.firstRadius);
+        beside.push_back(scale > 0 ? Point{place.x / scale, place.y / scale} : place);
+    }
+    return lengthOf(points) / lengthOf(beside);
+}
+
+/// Whether the arc fits better than the sides do, and the outline has no teeth: those of a star, a
+/// gear or a jagged balloon make its way longer.
+bool isSmooth(const Outline& outline, const _kxShapeArc& arc, const Deviation& fromArc,
+              const Deviation& fromSides) {
+    constexpr float longestWay = 1.1F, longestCorneredWay = 1.05F;
+    const bool fitsBetter = fromArc.mean < fromSides.mean;
+    if (!outline.isClosed)
+        return fitsBetter;
+    // Told in few points, a quick circle has sides. Only a figure with teeth has as many.
+    constexpr size_t mostCorners = 8;
+    const float way = detourFrom(arc, outline.points);
+    return (fitsBetter && way < longestWay) ||
+           (outline.corners.size() > mostCorners && way < longestCorneredWay);
+}
+
 /// Nothing when the outline is not round.
 std::optional<ShapeReading> readRound(const Outline& outline, const Deviation& fromSides,
                                       const ShapeKnowledge& knowledge) {
     _kxShapeArc arc =
         outline.isClosed ? closedArcAlong(outline.points) : openArcAlong(outline.points, knowledge);
     const Deviation deviation = deviationFrom(arc, outline.points);
-    // Told in few points, a quick circle has sides. Nobody draws as many in one figure.
-    constexpr size_t mostCorners = 8;
-    const bool isSmooth = deviation.mean < fromSides.mean ||
-                          (outline.isClosed && outline.corners.size() > mostCorners);
-    const bool isRound = arc.firstRadius > 0 && isSmooth &&
-                         deviation.largest <= knowledge["roundness"] * outline.size();
+    const bool isRound = arc.firstRadius > 0 &&
+                         deviation.largest <= knowledge["roundness"] * outline.size() &&
+                         isSmooth(outline, arc, deviation, fromSides);
     if (!isRound)
         return {};
     const bool isCircle = hasEqualRadii(arc, knowledge);

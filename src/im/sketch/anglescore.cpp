@@ -128,6 +128,12 @@ std::optional<MarkedAngle> onlyAngleWithAnArmHit(const std::vector<Hit>& hits, A
     return only;
 }
 
+/// Whether the stroke comes back to where it began, as a check box or a "6" in a table does.
+bool comesBack(const nivu::Path& stroke) {
+    constexpr float farthestEnd = 0.35f;  // in lengths of the stroke; a right angle has 0.7
+    return stroke.closingLength() < farthestEnd * stroke.length();
+}
+
 std::optional<MarkedAngle> markedAngle(const Mark& mark, Arms& arms) {
     const nivu::Path line = fastPolyline(mark.stroke);
     std::vector<Hit> hits;
@@ -142,7 +148,7 @@ std::optional<MarkedAngle> markedAngle(const Mark& mark, Arms& arms) {
 }  // namespace
 
 void computeApplyRelativeAngleScore(const MarkScene& scene) {
-    if (!scene.isOneStroke || scene.openPaths.size() < 2)
+    if (!scene.isOneStroke || scene.openPaths.size() < 2 || comesBack(scene.stroke))
         return;
     const float radius = scene.params.value(GeometryKeys::AngleMarkRadius);
     const float size = scene.params.value(GeometryKeys::PerpendicularMarkSize);

@@ -32,6 +32,7 @@ struct Catch {
     float largestSize = 0;  ///< of all primitives, caught or not
     Points junctionPoints;  ///< what lies inside, and the middles of what runs through
     Points endsOutside;     ///< of lines and arcs with one end inside
+    Points missedEnds;      ///< of lines and arcs that end just outside
     nivu::List<nivu::Path> markedPaths;
 };
 
@@ -93,16 +94,25 @@ bool isAside(const MarkScene& scene, const nivu::Point& point) {
            middleShare * (box.getWidth() + box.getHeight()) / 4;
 }
 
-bool endsAtLoop(const MarkScene& scene, const nivu::Path& path) {
-    return nivu::Path({path.elementAt(0)}).minDistance(scene.stroke) <
-               Constraint::LengthTolerance ||
-           nivu::Path({path.lastElement()}).minDistance(scene.stroke) < Constraint::LengthTolerance;
+float distanceFromLoop(const MarkScene& scene, const nivu::Point& point) {
+    return nivu::Path({point}).minDistance(scene.stroke);
+}
+
+/// Those ends of a line or an arc that lie at the loop, inside or outside.
+Points endsAtLoop(const MarkScene& scene, const nivu::Path& path) {
+    Points ends;
+    for (const nivu::Point& end : {path.elementAt(0), path.lastElement()}) {
+        if (distanceFromLoop(scene, end) < Constraint::LengthTolerance)
+            ends.append(end);
+    }
+    return ends;
 }
 
 /// A line that ends at the loop doesn't, even if the loop cuts off its end.
 void catchIfRunningThrough(const MarkScene& scene, const nivu::Path& path, Catch& caught) {
     const Points crossings = scene.stroke.intersections(path);
-    if (crossings.size() < 2 || (isAside(scene, meanPoint(crossings)) && endsAtLoop(scene, path)))
+    if (crossings.size() < 2 ||
+        (isAside(scene, meanPoint(crossings)) && !endsAtLoop(scene, path).isEmpty()))
         return;
     ++caught.crossings;
     caught.junctionPoints.append(meanPoint(crossings));
@@ -128,8 +138,10 @@ void classify(const MarkScene& scene, const MarkScene::Primitive& primitive, Cat
     if (path.isEmpty())
         return;
     const Points ends = surrounded(scene, {path.elementAt(0), path.lastElement()});
-    if (ends.isEmpty())
+    if (ends.isEmpty()) {
+        caught.missedEnds.extend(endsAtLoop(scene, path));
         return catchIfRunningThrough(scene, path, caught);
+    }
     ++(ends.size() == 2 ? caught.bothEndsInside : caught.oneEndInside);
     caught.holdsWholeLine |= ends.size() == 2 && path.elementCount() > 1;
     if (ends.size() == 1)
@@ -209,6 +221,21 @@ float leastClearance(const MarkScene& scene, const Catch& caught) {
     return std::clamp(share * (radius - tolerance), 0.0f, tolerance);
 }
 
+/// Whether the loop leaves out ends that lie at it, and holds the others hardly better: so does a
+/// circle on whose rim the lines of a sun or a mind map end.
+bool runsAlongEnds(const MarkScene& scene, const Catch& caught) {
+    constexpr float leastDepth = 0.25f;  // of the radius, on the average
+    if (caught.missedEnds.isEmpty())
+        return false;
+    float depth = 0;
+    for (const nivu::Point& end : caught.junctionPoints)
+        depth += distanceFromLoop(scene, end);
+    for (const nivu::Point& end : caught.missedEnds)
+        depth -= distanceFromLoop(scene, end);
+    const auto count = static_cast<float>(caught.junctionPoints.size() + caught.missedEnds.size());
+    return depth < leastDepth * count * scene.markSize() / 2;
+}
+
 /// Whether the loop is a shape of its own: round a whole figure, from end to end of what is there
 /// already, or as large as no mark is, unless that is thrown round loose ends and holds nothing
 /// else.
@@ -221,13 +248,13 @@ bool isFigure(const MarkScene& scene, const Catch& caught) {
     if (caught.crossings + caught.fociInside > 0)
         return isLarge;
     if ((isLarge && caught.bothEndsInside > 0) ||
-        (caught.holdsWholeLine && caught.oneEndInside == 0))
+        (caught.holdsWholeLine && caught.oneEndInside == 0) || runsAlongEnds(scene, caught))
         return true;
     const Points& ends = caught.junctionPoints;
     const float precision = Item::LengthPrecision;
     if (std::ranges::all_of(
             ends, [&](const nivu::Point& end) { return end.almostEquals(ends[0], precision); }))
-        return isLarge;
+        return isLarge || isAside(scene, ends[0]);  // a small square in a corner holds it so
     if (areSideBySide(caught))
         return true;
     // Hands that draw a curve from end to end err both ways, and touch one at least. Those that go

@@ -246,6 +246,10 @@ TEST_P(LiveMarks, AFigureOnOthersIsNoMarkAndNoScribble) {
     const Figures small = {{{300, 300}, {345, 305}, {320, 260}, {300, 300}}, triangles[1]};
     const Figures level = {{{300, 500}, {700, 500}}};
     const Figures wires = {{{100, 300}, {264, 301}}, {{336, 299}, {500, 300}}};
+    const Figures bonds = {{{322, 300}, {480, 300}},
+                           {{300, 323}, {300, 450}},
+                           {{266, 300}, {120, 300}},
+                           {{300, 266}, {300, 150}}};
     const auto heldDot = [](SketchPen& pen, Point place) {
         PenStroke dot = pen.dot(place);
         for (int i = 0; i < 60; ++i)
@@ -273,6 +277,14 @@ TEST_P(LiveMarks, AFigureOnOthersIsNoMarkAndNoScribble) {
         {"a lamp between wires", wires,
          [](SketchPen& pen) {
              return pen.circle({300, 300}, 38);
+         }},
+        {"an atom on its bonds", bonds,
+         [](SketchPen& pen) {
+             return pen.circle({300, 300}, 30);
+         }},
+        {"a check box in a table", square,
+         [](SketchPen& pen) {
+             return pen.polygon({{315, 215}, {341, 214}, {340, 240}, {314, 241}});
          }},
         {"over an arm of compasses", level,
          [](SketchPen& pen) {
