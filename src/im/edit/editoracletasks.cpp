@@ -536,6 +536,8 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
     const auto erasesToo = [&](int index) {
         const EditFeatures stroke = measuredAlone(pending[index], kind);
         // The second line of a strike is for `lastErasure`.
+        if (!symbolWriting && mayBeNewWord(stroke, pending[index - 1]))
+            return false;
         return isScratch ? goesOnErasing(stroke, letters) : isScribble(stroke, letters);
     };
     const auto belongs = [&](int index) {
@@ -680,9 +682,8 @@ void EditOracle::carryOut(const EditFeatures* bestWord) {
     switch (decision) {
         case StrikeThrough:
         case ScratchOut:
-            if (decision == StrikeThrough || kind != WritingKind::Calculation)
-                lastErasure = Erasure::by(context->wetFeatures->segment.items().last(),
-                                          {words, context->getMeanMidlineShift()}, kind);
+            lastErasure = Erasure::by(context->wetFeatures->segment.items().last(),
+                                      {words, context->getMeanMidlineShift()}, kind);
             return takeRange(sweptInk(), wetStrokeCount());
         case VerticalCut:
             return takeLocation(context->wetFeatures->orientation == EditFeatures::TopToBottomStroke

@@ -42,7 +42,7 @@ constexpr float densestOfUprightLetters = 1.95f;  ///< a narrow "m"
 constexpr float densestOfAll = 2.5f;              ///< of letters that are written over once more
 constexpr float leastUnevenM = 0.42f;
 constexpr float leastStrike = 0.9f;
-constexpr int leastPauseBeforeSignMs = 350;  ///< nobody writes a sign as quickly as another line
+constexpr int leastPauseBeforeSignMs = 350;  ///< nobody writes one as quickly as another line
 
 /// How often a stroke goes through the middle of its box, from one side to the other.
 struct Passes {
@@ -147,6 +147,10 @@ bool isWideLetter(const EditFeatures& stroke, const Letters& letters) {
             !keepsTo(letters, box));
 }
 
+std::int64_t pauseBetween(const InkItem& before, const InkItem& stroke) {
+    return stroke.timeStamp() - before.timeStamp() - stroke.duration();
+}
+
 bool isLine(const EditFeatures& stroke) {
     return stroke.strikeThroughScore > leastStrike;
 }
@@ -185,6 +189,13 @@ bool isCross(const EditFeatures& line, const InkItem& next, const Letters& lette
            std::ranges::count_if(letters.list, [&both](const EditFeatures* letter) {
                return isCrossed(*letter, both);
            }) > 1;
+}
+
+/// Whether a scratch goes over a line at once.
+bool isScratchAfter(const EditFeatures& line, const InkItem& next, const Letters& letters) {
+    const EditFeatures stroke = measuredAlone(next);
+    return inkBox(line.segment).intersects(next.boundingRect()) && isScribble(stroke, letters) &&
+           !mayBeNewWord(stroke, line.segment.items().last());
 }
 
 /// Whether a stroke stands upright on a bar or at its end, as the stem of a "t" or an "H" does.
@@ -268,6 +279,12 @@ bool goesOnErasing(const EditFeatures& stroke, const Letters& letters) {
             inkBox(stroke.segment).getWidth() > widestLetter * letters.midlineShift);
 }
 
+bool mayBeNewWord(const EditFeatures& stroke, const InkItem& erasing) {
+    constexpr int longestPauseMs = 450;  // of those who go on with their scratch
+    return pauseBetween(erasing, stroke.segment.items().first()) > longestPauseMs &&
+           std::abs(stroke.mainOrientation) > nivu::geom::quarterPI;
+}
+
 bool isScratchOut(const nivu::List<InkItem>& strokes, const Letters& letters) {
     const auto scratch = std::find_if(strokes.begin(), strokes.end(), [](const InkItem& stroke) {
         return !isLine(measuredAlone(stroke));
@@ -294,8 +311,7 @@ bool isStrike(const EditFeatures& stroke, const InkItem& next, const Letters& le
     if (!isLine(stroke) || std::ranges::none_of(letters.list, isStruck))
         return false;
     if (stroke.kind == WritingKind::Text &&
-        (isCross(stroke, next, letters) ||
-         (box.intersects(next.boundingRect()) && isScribble(measuredAlone(next), letters))))
+        (isCross(stroke, next, letters) || isScratchAfter(stroke, next, letters)))
         return true;
     const bool hasStem = box.getWidth() < longestBarOnStem * letters.midlineShift &&
                          isStemOn(box, next.boundingRect(), letters.midlineShift);
@@ -322,6 +338,9 @@ void judgeScratchOut(EditFeatures& wet, const Letters& letters) {
 std::optional<Erasure> Erasure::by(const InkItem& stroke, const Letters& letters,
                                    WritingKind kind) {
     Erasure erasure;
+    erasure.isStrike = isLine(measuredAlone(stroke, kind));
+    if (kind == WritingKind::Sketch || (kind == WritingKind::Calculation && !erasure.isStrike))
+        return {};
     for (const EditFeatures* letter : letters.list)
         if (isCrossed(*letter, stroke.boundingRect()) && isStruckForSure(*letter, kind))
             erasure.letters.push_back(*letter);
@@ -329,20 +348,22 @@ std::optional<Erasure> Erasure::by(const InkItem& stroke, const Letters& letters
         return {};
     erasure.midlineShift = letters.midlineShift;
     erasure.kind = kind;
-    erasure.isStrike = isLine(measuredAlone(stroke, kind));
     erasure.last = stroke;
     return erasure;
 }
 
 bool Erasure::goesOnWith(const InkItem& stroke, const std::vector<EditFeatures>& lettersLeft) {
-    constexpr int longestPauseMs = 1200;
-    constexpr float farthest = 0.6f;  // in midline shifts; the bar of a "T" lies higher
+    // Digits are narrow, and signs follow them.
+    const bool isCalculation = kind == WritingKind::Calculation;
+    const int longestPauseMs = isCalculation ? 1000 : 1200;
+    // In midline shifts; the bar of a "T" lies higher.
+    const float farthest = isCalculation ? 0.5f : 0.6f;
     // Of the longer one's width; a dash is shorter.
     constexpr float leastShared = 0.8f, leastSharedAtOnce = 0.7f;
-    const std::int64_t pause = stroke.timeStamp() - last.timeStamp() - stroke.duration();
+    const std::int64_t pause = pauseBetween(last, stroke);
     if (pause < 0 || pause > longestPauseMs)
         return false;
-    const bool isAtOnce = pause < leastPauseBeforeSignMs;
+    const bool isAtOnce = !isCalculation && pause < leastPauseBeforeSignMs;
     const nivu::Rect before = last.boundingRect(), box = stroke.boundingRect();
     const float shared =
         std::min(before.getRight(), box.getRight()) - std::max(before.getLeft(), box.getLeft());
@@ -366,7 +387,7 @@ bool Erasure::isErasing(const EditFeatures& stroke, bool isAtOnce) {
     for (EditFeatures& letter : letters)
         erased.append(&letter);
     const bool isWide = last.boundingRect().getWidth() > widestSign * midlineShift;
-    return isScribble(stroke, {erased, midlineShift}) ||
+    return (isScribble(stroke, {erased, midlineShift}) && !mayBeNewWord(stroke, last)) ||
            (isLine(stroke) && (isWide || (isStrike && isAtOnce)));
 }
 

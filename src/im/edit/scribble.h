@@ -38,6 +38,9 @@ bool isScratchOutOfNewWord(const nivu::List<InkItem>& strokes, const Letters& le
 /// Whether a stroke strikes old letters out, or old digits of a calculation, whatever comes next.
 /// The bar of a "t" may look like that; then the next stroke is the stem.
 bool isStrike(const EditFeatures& stroke, const InkItem& next, const Letters& letters);
+/// Whether a stroke that comes after an erasing one may be a word of joined letters. That goes up
+/// and down like a scratch, but nobody begins it at once.
+bool mayBeNewWord(const EditFeatures& stroke, const InkItem& erasing);
 /// Mends the scratch-out score of wet ink: that of a zigzag misjudges an "M", and several scratches
 /// that are no zigzag together.
 void judgeScratchOut(EditFeatures& wet, const Letters& letters);
@@ -46,21 +49,22 @@ void judgeScratchOut(EditFeatures& wet, const Letters& letters);
 /// ones find nothing left.
 class Erasure {
 public:
-    /// Nothing where only signs or ideographs were: what is written there next may as well begin
-    /// with a level stroke.
+    /// Nothing on a sketch, nor where only signs or ideographs were: what is drawn or written there
+    /// next may as well begin with a level stroke.
     static std::optional<Erasure> by(const InkItem& stroke, const Letters& letters,
                                      WritingKind kind);
-    /// Whether a stroke only erases once more, and is no text. If so, yet another one may follow.
+    /// Whether a stroke only erases once more, and is no text. Remembers it then: yet another one
+    /// may follow.
     bool goesOnWith(const InkItem& stroke, const std::vector<EditFeatures>& lettersLeft);
 
 private:
     bool isErasing(const EditFeatures& stroke, bool isAtOnce);
 
     std::vector<EditFeatures> letters;
-    float midlineShift;
-    WritingKind kind;
-    bool isStrike;  ///< and no scratch
-    InkItem last;   ///< of its strokes
+    float midlineShift = 0;
+    WritingKind kind = WritingKind::Text;
+    bool isStrike = false;  ///< and no scratch
+    InkItem last;           ///< of its strokes
 };
 
 }  // namespace kx

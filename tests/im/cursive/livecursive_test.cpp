@@ -40,6 +40,11 @@ struct Page : support::LiveWriting<kx::CursiveInputMethod> {
     nivu::String text() const { return inputMethod.field().selectedLabel(); }
 };
 
+/// An "m" in x-heights from the baseline, with strokes that lead in and out.
+const std::vector<float> joinedM = {
+    0,    0,   .25F, .5F, .45F, .9F, .6F,  1,   .55F,  0, .65F,  .6F, .85F,  .9F, 1,    1,
+    1.1F, .9F, 1.1F, 0,   1.2F, .6F, 1.4F, .9F, 1.55F, 1, 1.65F, .9F, 1.65F, 0,   1.9F, .3F};
+
 }  // namespace
 
 TEST(LiveCursiveThreads, ReadWhatThePenWritesOnTheLines) {
@@ -352,6 +357,39 @@ TEST(LiveCursiveThreads, ScratchOutAWordAndWriteTheNextAtOnce) {
                 changed.push_back(stroke);
             page.putTogether(changed);
             EXPECT_EQ(page.text(), expected.c_str()) << device;
+        }
+    }
+}
+
+TEST(LiveCursiveThreads, WriteAJoinedWordWhereOneWasErased) {
+    Page page;
+    page.write("we go ");
+    const PenBox old = page.write("home");
+    page.write(" now");
+    const InkField written = page.inputMethod.field();
+    page.writer.wait(5000);
+    // "mm", which goes up and down as a scratch does
+    std::vector<float> word;
+    for (const float start : {0.0F, 1.9F}) {
+        for (size_t i = 0; i < joinedM.size(); i += 2) {
+            word.push_back(old.left + 20 * (start + joinedM[i]));
+            word.push_back(100 - 20 * joinedM[i + 1]);
+        }
+    }
+    for (const bool isStruck : {false, true}) {
+        const PenStroke gone =
+            isStruck ? page.writer.strikeThrough(old) : page.writer.scratchOut(old);
+        page.writer.wait(500);
+        const PenStroke next = page.writer.draw(word);
+        for (const bool isTogether : {false, true}) {
+            page.inputMethod.setField(written);
+            if (isTogether) {
+                page.putTogether({gone, next});
+            } else {
+                page.put({gone});
+                page.put({next});
+            }
+            EXPECT_NE(page.text(), "we go now") << isStruck << isTogether;
         }
     }
 }
@@ -692,14 +730,11 @@ TEST(LiveCursiveThreads, ScratchAShortWordOutWithAFewPasses) {
 }
 
 TEST(LiveCursiveThreads, KeepTheLettersOfAHandThatJoinsThem) {
-    // In x-heights from the baseline: an "m" and a "w" with a stroke that leads in from the left.
-    const std::vector<float> m = {
-        0,    0,   .25F, .5F, .45F, .9F, .6F,  1,   .55F,  0, .65F,  .6F, .85F,  .9F, 1,    1,
-        1.1F, .9F, 1.1F, 0,   1.2F, .6F, 1.4F, .9F, 1.55F, 1, 1.65F, .9F, 1.65F, 0,   1.9F, .3F};
+    // Like the "m", with a stroke that leads in from the left
     const std::vector<float> w = {0,    0,   .25F, .5F, .45F, .9F, .6F,  1, .55F, .1F, .75F,  0,
                                   .95F, .3F, 1.1F, 1,   1.1F, .1F, 1.3F, 0, 1.5F, .3F, 1.65F, 1};
     for (const Device device : everyDevice) {
-        for (const std::vector<float>& letter : {m, w}) {
+        for (const std::vector<float>& letter : {joinedM, w}) {
             const auto drawnAt = [&letter](Writer& writer, float left) {
                 std::vector<float> path;
                 for (size_t i = 0; i < letter.size(); i += 2) {

@@ -363,6 +363,18 @@ TEST_P(LiveMarks, AScribbleErasesOnePrimitive) {
     }
 }
 
+TEST_P(LiveMarks, ALineMayComeAtOnceWhereAnotherWasErased) {
+    Tablet sketch;
+    drawLine(sketch, {100, 300}, {200, 300});
+    drawLine(sketch, {400, 100}, {400, 400});
+    const PenStroke gone = sketch.pen.scribble({95, 280, 110, 40}),
+                    next = sketch.pen.through({{95, 302}, {205, 302}});
+    sketch.put(gone);
+    ASSERT_EQ(figuresOf(sketch.field()), "1 lines, 0 arcs, 0 dots");
+    sketch.put(next);
+    EXPECT_EQ(figuresOf(sketch.field()), "2 lines, 0 arcs, 0 dots");
+}
+
 TEST_P(LiveMarks, AScribbleErasesOnePieceOfACutLineAndAtLastAll) {
     Tablet sketch;
     drawLine(sketch, {100, 300}, {600, 300});
