@@ -535,9 +535,9 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
     const bool erases = !isWriting && (isScratch || isStrike(begin, pending[1], letters));
     const auto erasesToo = [&](int index) {
         const EditFeatures stroke = measuredAlone(pending[index], kind);
-        // The second line of a strike is for `lastErasure`.
         if (!symbolWriting && mayBeNewWord(stroke, pending[index - 1]))
             return false;
+        // The second line of a strike is for `lastErasure`.
         return isScratch ? goesOnErasing(stroke, letters) : isScribble(stroke, letters);
     };
     const auto belongs = [&](int index) {

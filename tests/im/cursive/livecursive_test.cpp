@@ -368,11 +368,12 @@ TEST(LiveCursiveThreads, WriteAJoinedWordWhereOneWasErased) {
     page.write(" now");
     const InkField written = page.inputMethod.field();
     page.writer.wait(5000);
-    // "mm", which goes up and down as a scratch does
+    // "mm", which goes up and down as a scratch does, and is as wide as the old word
+    const float size = old.width() / 3.8F;
     std::vector<float> word;
     for (const float start : {0.0F, 1.9F}) {
         for (size_t i = 0; i < joinedM.size(); i += 2) {
-            word.push_back(old.left + 20 * (start + joinedM[i]));
+            word.push_back(old.left + size * (start + joinedM[i]));
             word.push_back(100 - 20 * joinedM[i + 1]);
         }
     }
