@@ -534,10 +534,12 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
     // So are erasing and what is written there at once.
     const bool erases = !isWriting && (isScratch || isStrike(begin, pending[1], letters));
     const auto erasesToo = [&](int index) {
-        const EditFeatures stroke = measuredAlone(pending[index], kind);
-        if (!symbolWriting && mayBeNewWord(stroke, pending[index - 1]))
+        // The second line of a strike is for `lastErasure`, as is all that goes on over symbols.
+        if (symbolWriting)
             return false;
-        // The second line of a strike is for `lastErasure`.
+        const EditFeatures stroke = measuredAlone(pending[index], kind);
+        if (mayBeNewWord(stroke, pending[index - 1]))
+            return false;
         return isScratch ? goesOnErasing(stroke, letters) : isScribble(stroke, letters);
     };
     const auto belongs = [&](int index) {

@@ -103,6 +103,34 @@ bool keepsTo(const Letters& letters, const nivu::Rect& stroke) {
            std::max(width, narrowest * letters.midlineShift) + margin * letters.midlineShift;
 }
 
+bool isNear(const nivu::Path& stroke, const nivu::Point& point, float reach) {
+    for (int i = 1; i < stroke.elementCount(); ++i) {
+        const nivu::Point nearest =
+            nivu::nearestPointOfSegment(point, stroke.elementAt(i - 1), stroke.elementAt(i));
+        if (nivu::pointDistance(point, nearest) < reach)
+            return true;
+    }
+    return false;
+}
+
+/// Whether a stroke keeps to the ink of the letters, as the pen does that makes them bolder.
+bool goesOverInk(const nivu::Path& stroke, const Letters& letters) {
+    constexpr float reach = 0.15f;  // in midline shifts
+    constexpr size_t sampleCount = 60;
+    constexpr int leastOnInk = 54;  // of the samples
+    nivu::List<nivu::Path> ink;
+    for (const EditFeatures* letter : letters.list)
+        ink.extend(letter->segment.inkRange().extractPaths());
+    int onInk = 0;
+    for (size_t i = 0; i < sampleCount; ++i) {
+        const nivu::Point& point = stroke.points()[i * stroke.points().size() / sampleCount];
+        onInk += std::ranges::any_of(ink, [&](const nivu::Path& path) {
+            return isNear(path, point, reach * letters.midlineShift);
+        });
+    }
+    return onInk >= leastOnInk;
+}
+
 Passes uprightPassesOf(const EditFeatures& stroke) {
     const nivu::Rect box = inkBox(stroke.segment);
     return passesOf(firstPath(stroke.segment), &nivu::Point::y, &nivu::Point::x, box.center().y(),
@@ -115,19 +143,24 @@ Passes levelPassesOf(const EditFeatures& stroke) {
                     box.getWidth());
 }
 
+bool hasMorePassesThanALetter(const EditFeatures& stroke) {
+    constexpr int passesOfJoinedM = 7;  // with the strokes that lead in and out
+    constexpr int passesOf3 = 4;        // to and fro
+    return uprightPassesOf(stroke).count > passesOfJoinedM ||
+           levelPassesOf(stroke).count > passesOf3;
+}
+
 /// Whether a stroke that is no wider than a letter goes through its middle more often than any, or
 /// as often as an "m" but more evenly, on no more room than the letters that it scratches out.
 bool isScribbledLetter(const EditFeatures& stroke, const Letters& letters) {
     constexpr int passesOfM = 5;
-    constexpr int passesOfJoinedM = 7;     // with the strokes that lead in and out
     constexpr float leastUneven = 0.25f;   // of joined letters; alone they are more so
-    constexpr int passesOf3 = 4;           // to and fro
     constexpr float straightestM = 0.78f;  // of its scratch-out score
     const nivu::Rect box = inkBox(stroke.segment);
     if (box.getWidth() > widestLetter * letters.midlineShift)
         return false;
     const Passes upright = uprightPassesOf(stroke);
-    return upright.count > passesOfJoinedM || levelPassesOf(stroke).count > passesOf3 ||
+    return hasMorePassesThanALetter(stroke) ||
            (upright.count >= passesOfM && upright.unevenness < leastUneven &&
             stroke.scratchOutScore > straightestM && keepsTo(letters, box));
 }
@@ -151,8 +184,9 @@ std::int64_t pauseBetween(const InkItem& before, const InkItem& stroke) {
     return stroke.timeStamp() - before.timeStamp() - stroke.duration();
 }
 
+/// A scratch of a few level passes scores as a line too.
 bool isLine(const EditFeatures& stroke) {
-    return stroke.strikeThroughScore > leastStrike;
+    return stroke.strikeThroughScore > leastStrike && stroke.scratchOutScore < leastZigzag;
 }
 
 /// Whether a stroke with this box lies across the middle of the letter, and not only on its edge.
@@ -297,9 +331,12 @@ bool isScratchOut(const nivu::List<InkItem>& strokes, const Letters& letters) {
 
 bool isScratchOutOfNewWord(const nivu::List<InkItem>& strokes, const Letters& letters) {
     const nivu::Rect box = inkBox(segmentOf(strokes));
-    return box.getWidth() > letters.midlineShift && !lettersUnder(box, letters).isNull() &&
-           measuredAlone(strokes.first()).scratchOutScore > leastZigzag &&
-           isScratchOut(strokes, letters);
+    if (lettersUnder(box, letters).isNull())
+        return false;
+    const EditFeatures first = measuredAlone(strokes.first());
+    return first.scratchOutScore > leastZigzag &&
+           (box.getWidth() > letters.midlineShift || hasMorePassesThanALetter(first)) &&
+           isScratchOut(strokes, letters) && !goesOverInk(firstPath(first.segment), letters);
 }
 
 bool isStrike(const EditFeatures& stroke, const InkItem& next, const Letters& letters) {
@@ -337,10 +374,10 @@ void judgeScratchOut(EditFeatures& wet, const Letters& letters) {
 
 std::optional<Erasure> Erasure::by(const InkItem& stroke, const Letters& letters,
                                    WritingKind kind) {
+    if (kind == WritingKind::Sketch)
+        return {};
     Erasure erasure;
     erasure.isStrike = isLine(measuredAlone(stroke, kind));
-    if (kind == WritingKind::Sketch || (kind == WritingKind::Calculation && !erasure.isStrike))
-        return {};
     for (const EditFeatures* letter : letters.list)
         if (isCrossed(*letter, stroke.boundingRect()) && isStruckForSure(*letter, kind))
             erasure.letters.push_back(*letter);
@@ -363,12 +400,12 @@ bool Erasure::goesOnWith(const InkItem& stroke, const std::vector<EditFeatures>&
     const std::int64_t pause = pauseBetween(last, stroke);
     if (pause < 0 || pause > longestPauseMs)
         return false;
-    const bool isAtOnce = !isCalculation && pause < leastPauseBeforeSignMs;
+    const bool isAtOnce = pause < leastPauseBeforeSignMs;
     const nivu::Rect before = last.boundingRect(), box = stroke.boundingRect();
     const float shared =
         std::min(before.getRight(), box.getRight()) - std::max(before.getLeft(), box.getLeft());
     const auto isHere = [&box](const EditFeatures& letter) { return isCrossed(letter, box); };
-    if (shared < (isAtOnce ? leastSharedAtOnce : leastShared) *
+    if (shared < (isAtOnce && !isCalculation ? leastSharedAtOnce : leastShared) *
                      std::max(before.getWidth(), box.getWidth()) ||
         std::abs(before.center().y() - box.center().y()) > farthest * midlineShift ||
         std::ranges::any_of(lettersLeft, isHere) ||
@@ -382,13 +419,13 @@ bool Erasure::goesOnWith(const InkItem& stroke, const std::vector<EditFeatures>&
 bool Erasure::isErasing(const EditFeatures& stroke, bool isAtOnce) {
     constexpr float widestSign = 2;  // in midline shifts
     if (kind == WritingKind::Calculation)
-        return isLine(stroke);
+        return scribbleRating(stroke) >= gestureFloor || (isLine(stroke) && (isStrike || isAtOnce));
     nivu::List<EditFeatures*> erased;
     for (EditFeatures& letter : letters)
         erased.append(&letter);
     const bool isWide = last.boundingRect().getWidth() > widestSign * midlineShift;
     return (isScribble(stroke, {erased, midlineShift}) && !mayBeNewWord(stroke, last)) ||
-           (isLine(stroke) && (isWide || (isStrike && isAtOnce)));
+           (isLine(stroke) && (isWide || isAtOnce));
 }
 
 }  // namespace kx

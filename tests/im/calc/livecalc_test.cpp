@@ -318,6 +318,38 @@ TEST_F(LiveCalcThreads, CrossADigitOutWithTwoLines) {
     }
 }
 
+TEST_F(LiveCalcThreads, ScratchADigitOutInTwoGoes) {
+    for (const support::Device device : support::everyDevice) {
+        live.device = device;
+        write("12+345");
+        const PenBox three = boxOf("3");
+        const InkField written = calculator.field();
+        const float y = three.centerY();
+        for (const bool isLine : {false, true}) {
+            PenInk goes = {writer.scratchOut(three)};
+            writer.wait(100);
+            goes.push_back(isLine ? writer.draw({three.left, y, three.right, y})
+                                  : writer.scratchOut(three));
+            for (const bool isTogether : {false, true}) {
+                calculator.setField(written);
+                if (isTogether)
+                    live.putTogether(goes);
+                else
+                    for (const PenStroke& stroke : goes)
+                        live.put({stroke});
+                EXPECT_EQ(textOf(calculator.field()), "12+45")
+                    << isLine << " " << isTogether << " " << device;
+            }
+        }
+        // A line that comes later begins a sign.
+        calculator.setField(written);
+        live.put({writer.scratchOut(three)});
+        writer.wait(400);
+        live.put({writer.draw({three.left, y, three.right, y})});
+        EXPECT_EQ(textOf(calculator.field()), "12+-45") << device;
+    }
+}
+
 /// The old lines and the new ones may lie side by side and not cross.
 TEST_F(LiveCalcThreads, ReplaceADigitByTheSame) {
     for (int shift = -2; shift <= 2; ++shift) {

@@ -40,6 +40,17 @@ struct Page : support::LiveWriting<kx::CursiveInputMethod> {
     nivu::String text() const { return inputMethod.field().selectedLabel(); }
 };
 
+/// To and fro, from the top of the box to its bottom.
+PenStroke scratchedLevel(Writer& writer, const PenBox& box, int passes) {
+    std::vector<float> path;
+    for (int i = 0; i <= passes; ++i) {
+        path.push_back(i % 2 == 0 ? box.left : box.right);
+        path.push_back(
+            std::lerp(box.top, box.bottom, static_cast<float>(i) / static_cast<float>(passes)));
+    }
+    return writer.draw(path);
+}
+
 /// An "m" in x-heights from the baseline, with strokes that lead in and out.
 const std::vector<float> joinedM = {
     0,    0,   .25F, .5F, .45F, .9F, .6F,  1,   .55F,  0, .65F,  .6F, .85F,  .9F, 1,    1,
@@ -559,6 +570,61 @@ TEST(LiveCursiveThreads, ScratchOutAWordThatWasJustWritten) {
     }
 }
 
+TEST(LiveCursiveThreads, ScratchOutTheEndOfWhatWasJustWritten) {
+    const struct {
+        const char *right, *wrong, *text;
+        int fewestPasses = 4;
+    } cases[] = {
+        {"we go ", "home", "we go"},    {"we ", "go home", "we"},   {"", "it", ""},
+        {"we go ho", "me", "we go ho"}, {"wat", "er", "wat"},       {"windo", "w", "windo"},
+        {"lette", "r", "lette", 5},     {"sunda", "y", "sunda", 5}, {"wil", "l", "wil", 5},
+    };
+    for (const Device device : everyDevice) {
+        for (const auto& c : cases) {
+            for (int passes = c.fewestPasses; passes <= 9; ++passes) {
+                Page page;
+                page.device = device;
+                page.write(c.right);
+                const PenBox wrong = page.write(c.wrong);
+                page.writer.wait(100);
+                const PenBox wide(wrong.left - 3, wrong.top, wrong.right + 3, wrong.bottom);
+                page.put({scratchedLevel(page.writer, wide, passes)});
+                EXPECT_EQ(page.text(), c.text) << c.wrong << " " << passes << " " << device;
+                // Some go on with a line.
+                page.writer.wait(100);
+                page.put({page.writer.draw({wide.left, 90, wide.right, 90})});
+                EXPECT_EQ(page.text(), c.text) << c.wrong << " " << passes << " " << device;
+            }
+        }
+    }
+}
+
+TEST(LiveCursiveThreads, KeepALetterThatIsMadeBolderAtOnce) {
+    for (const Device device : everyDevice) {
+        for (const char* letter : {"l", "r", "1", "j", "h", "x", "M", "K"}) {
+            for (const int passes : {3, 5, 8}) {
+                Page page;
+                page.device = device;
+                page.write("we go");
+                PenStroke stem = page.write(letter).front();
+                page.writer.wait(100);
+                std::vector<float> path;
+                for (int i = 0; i < passes; ++i) {
+                    const float stray = i % 2 == 0 ? 1 : -1;
+                    for (const support::PenPoint& point : stem) {
+                        path.push_back(point.x + stray);
+                        path.push_back(point.y);
+                    }
+                    std::ranges::reverse(stem);
+                }
+                page.put({page.writer.draw(path)});
+                EXPECT_EQ(page.listener.count("erase"), 0)
+                    << letter << " " << passes << " " << device;
+            }
+        }
+    }
+}
+
 TEST(LiveCursiveThreads, ScratchSmallWordsOutAfterASketchOnALargePage) {
     geometry::GeometryParameters drawing;
     drawing.setValue(geometry::GeometryKeys::DrawingWidth, 2560);
@@ -572,13 +638,7 @@ TEST(LiveCursiveThreads, ScratchSmallWordsOutAfterASketchOnALargePage) {
             page.write("we ");
             const PenBox old = page.write(word);
             page.writer.wait(5000);
-            constexpr float top = 91, step = 2;
-            std::vector<float> path;
-            for (int i = 0; i <= 5; ++i) {
-                path.push_back(i % 2 == 0 ? old.left : old.right);
-                path.push_back(top + step * static_cast<float>(i));
-            }
-            page.put({page.writer.draw(path)});
+            page.put({scratchedLevel(page.writer, {old.left, 91, old.right, 101}, 5)});
             EXPECT_EQ(page.text(), "we") << word << " " << device;
         }
     }
@@ -594,20 +654,12 @@ TEST(LiveCursiveThreads, ScratchOutAWordInSeveralGoes) {
         page.writer.wait(5000);
         const PenBox left(old.left, old.top, old.centerX(), old.bottom);
         const PenBox right(old.centerX(), old.top, old.right, old.bottom);
-        const auto scratchQuickly = [&page](const PenBox& box) {
-            const float step = box.height() / 5;
-            std::vector<float> path;
-            for (int i = 0; i <= 5; ++i) {
-                path.push_back(i % 2 == 0 ? box.left : box.right);
-                path.push_back(box.top + step * static_cast<float>(i));
-            }
-            return page.writer.draw(path);
-        };
         const auto line = [&](float y, float endY) {
             return page.writer.draw({old.left - 3, y, old.right + 3, endY});
         };
-        const PenInk halves[] = {{page.writer.scratchOut(left), page.writer.scratchOut(right)},
-                                 {scratchQuickly(left), scratchQuickly(right)}};
+        const PenInk halves[] = {
+            {page.writer.scratchOut(left), page.writer.scratchOut(right)},
+            {scratchedLevel(page.writer, left, 5), scratchedLevel(page.writer, right, 5)}};
         const PenInk ways[] = {
             {page.writer.scratchOut(old), page.writer.scratchOut(old)},
             {page.writer.scratchOut(old), page.writer.strikeThrough(old)},
