@@ -70,7 +70,10 @@ public:
         }
     }
     void penAbort();
+    /// With times as System.currentTimeMillis() gives them, or gestures fail: see
+    /// InkItem.createStroke.
     void addStroke(const kx::InkItem &stroke);
+    /// Their times must be the same clock's.
     void addStrokes(const nivu::List<kx::InkItem> &strokes);
     /// The listener's flowSync tells when all strokes before this are done.
     void setFlowMarker(int marker);

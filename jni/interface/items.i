@@ -28,8 +28,12 @@ public:
     static InkItem createCharBox(const nivu::Rect &box);
     static InkItem createGuideBox(const nivu::Rect &box, const nivu::TimeStamp &timeStamp);
     static InkItem createGuideBox(const nivu::Rect &box);
+    /// Times must be of the clock that System.currentTimeMillis() reads. By that of Android's pen
+    /// events a stroke looks older than boxes, typeset text and written results, and no gesture
+    /// works on these.
     static InkItem createStroke(const nivu::Path &path, const nivu::TimeStamp &start,
                                 const nivu::TimeStamp &end);
+    /// The time is that of its end, by the same clock.
     static InkItem createStroke(const nivu::Path &path, const nivu::TimeStamp &timeStamp);
     static InkItem createStroke(const nivu::Path &path);
 

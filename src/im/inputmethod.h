@@ -97,6 +97,7 @@ public:
     void penUp();
     void penUp(nivu::SharedPtr<InkItemUserParams> userParams,
                InkItemUserParamsListener* userParamsListener);
+    /// With times of the wall clock, or gestures fail: see `InkItem::createStroke`.
     void addStroke(const InkItem& stroke);
     void addStrokes(const nivu::List<InkItem>& strokes);
     /// Comes back through the listener's `flowSync` once the strokes before it are done.
