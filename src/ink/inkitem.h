@@ -41,10 +41,9 @@ public:
 
     // Factories. The time stamp is the wall clock's now unless given. Text and boxes made without
     // one get a time that no other such item has, so that no two of them are equal.
-
-    /// A time of your own must be the wall clock's too. By that of Android's pen events a stroke
-    /// looks older than boxes, typeset text and written results, and no gesture works on these.
     static InkItem createStroke(const nivu::Path& path);
+    /// The time must be the wall clock's too. By that of Android's pen events a stroke looks older
+    /// than boxes, typeset text and written results, and no gesture works on these.
     static InkItem createStroke(const nivu::Path& path, const nivu::TimeStamp& timeStamp);
     static InkItem createStroke(const nivu::Path& path, const nivu::TimeStamp& start,
                                 const nivu::TimeStamp& end);

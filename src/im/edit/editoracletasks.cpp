@@ -534,18 +534,16 @@ EditOracle::WetInk EditOracle::wetInk(const Words& words) const {
     // So are erasing and what is written there at once.
     const bool erases = !isWriting && (isScratch || isStrike(begin, pending[1], letters));
     const auto erasesToo = [&](int index) {
-        // The second line of a strike is for `lastErasure`, as is all that goes on over symbols.
-        if (symbolWriting)
-            return false;
         const EditFeatures stroke = measuredAlone(pending[index], kind);
         if (mayBeNewWord(stroke, pending[index - 1]))
             return false;
+        // The second line of a strike is for `lastErasure`.
         return isScratch ? goesOnErasing(stroke, letters) : isScribble(stroke, letters);
     };
     const auto belongs = [&](int index) {
         const InkItem& stroke = pending[index];
-        if (symbolWriting && !erases)
-            return true;
+        if (symbolWriting && (isScratch || !erases))
+            return !erases;  // what goes on scratching symbols out is for `lastErasure`
         return goesOn(stroke) == isWriting && (isWriting || isBeside(stroke, box, midlineShift)) &&
                (!erases || erasesToo(index));
     };

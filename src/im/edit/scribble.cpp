@@ -103,6 +103,23 @@ bool keepsTo(const Letters& letters, const nivu::Rect& stroke) {
            std::max(width, narrowest * letters.midlineShift) + margin * letters.midlineShift;
 }
 
+/// Whether a stroke with this box lies across the middle of the letter, and not only on its edge.
+bool isCrossed(const EditFeatures& letter, const nivu::Rect& stroke) {
+    constexpr float middlePart = 0.35f;  // of its height, up and down from its centre
+    const nivu::Rect ink = realInkBox(letter.segment);
+    const nivu::Point centre = ink.center();
+    const float reach = middlePart * ink.getHeight();
+    return stroke.getLeft() <= centre.x() && centre.x() <= stroke.getRight() &&
+           stroke.getTop() - reach < centre.y() && centre.y() < stroke.getBottom() + reach;
+}
+
+nivu::List<nivu::Path> inkOf(const Letters& letters) {
+    nivu::List<nivu::Path> ink;
+    for (const EditFeatures* letter : letters.list)
+        ink.extend(letter->segment.inkRange().extractPaths());
+    return ink;
+}
+
 bool isNear(const nivu::Path& stroke, const nivu::Point& point, float reach) {
     for (int i = 1; i < stroke.elementCount(); ++i) {
         const nivu::Point nearest =
@@ -113,14 +130,16 @@ bool isNear(const nivu::Path& stroke, const nivu::Point& point, float reach) {
     return false;
 }
 
-/// Whether a stroke keeps to the ink of the letters, as the pen does that makes them bolder.
+/// Whether a stroke keeps to the ink of a letter, as the pen does that makes it bolder.
 bool goesOverInk(const nivu::Path& stroke, const Letters& letters) {
     constexpr float reach = 0.15f;  // in midline shifts
     constexpr size_t sampleCount = 60;
-    constexpr int leastOnInk = 54;  // of the samples
-    nivu::List<nivu::Path> ink;
-    for (const EditFeatures* letter : letters.list)
-        ink.extend(letter->segment.inkRange().extractPaths());
+    constexpr float leastOnInk = 0.9f;  // of the samples
+    const nivu::Rect box = stroke.boundingRect();
+    const auto isUnder = [&box](const EditFeatures* letter) { return isCrossed(*letter, box); };
+    if (std::ranges::count_if(letters.list, isUnder) > 1)
+        return false;
+    const nivu::List<nivu::Path> ink = inkOf(letters);
     int onInk = 0;
     for (size_t i = 0; i < sampleCount; ++i) {
         const nivu::Point& point = stroke.points()[i * stroke.points().size() / sampleCount];
@@ -128,7 +147,7 @@ bool goesOverInk(const nivu::Path& stroke, const Letters& letters) {
             return isNear(path, point, reach * letters.midlineShift);
         });
     }
-    return onInk >= leastOnInk;
+    return static_cast<float>(onInk) >= leastOnInk * sampleCount;
 }
 
 Passes uprightPassesOf(const EditFeatures& stroke) {
@@ -143,26 +162,52 @@ Passes levelPassesOf(const EditFeatures& stroke) {
                     box.getWidth());
 }
 
+/// Whether a stroke keeps inside the ink and hardly ever crosses it, as the pen does that fills an
+/// outline.
+bool fillsOutline(const EditFeatures& stroke, const Letters& letters) {
+    const nivu::Rect box = inkBox(stroke.segment);
+    if (!lettersUnder(box, letters).contains(box))
+        return false;
+    int crossings = 0;
+    for (const nivu::Path& path : inkOf(letters))
+        crossings += path.intersections(firstPath(stroke.segment)).size();
+    return 2 * crossings < std::max(uprightPassesOf(stroke).count, levelPassesOf(stroke).count);
+}
+
+/// Whether a stroke reaches above the feet of the letters. A flourish under a name crosses tails.
+bool reachesAboveFeet(const nivu::Rect& stroke, const Letters& letters) {
+    constexpr float feet = 0.35f;  // in midline shifts
+    return std::ranges::any_of(letters.list, [&](const EditFeatures* letter) {
+        return stroke.getTop() < letter->segment.baseline() - feet * letters.midlineShift;
+    });
+}
+
 bool hasMorePassesThanALetter(const EditFeatures& stroke) {
-    constexpr int passesOfJoinedM = 7;  // with the strokes that lead in and out
-    constexpr int passesOf3 = 4;        // to and fro
-    return uprightPassesOf(stroke).count > passesOfJoinedM ||
-           levelPassesOf(stroke).count > passesOf3;
+    constexpr int passesOfJoinedM = 7;     // with the strokes that lead in and out
+    constexpr int passesOf3 = 4;           // to and fro
+    constexpr float straightest3 = 0.73f;  // of its scratch-out score
+    const int levelPasses = levelPassesOf(stroke).count;
+    return uprightPassesOf(stroke).count > passesOfJoinedM || levelPasses > passesOf3 ||
+           (levelPasses == passesOf3 && stroke.scratchOutScore > straightest3);
 }
 
 /// Whether a stroke that is no wider than a letter goes through its middle more often than any, or
-/// as often as an "m" but more evenly, on no more room than the letters that it scratches out.
+/// as often as an "m" but more evenly: on no more room than the letters that it scratches out, or
+/// very straight.
 bool isScribbledLetter(const EditFeatures& stroke, const Letters& letters) {
     constexpr int passesOfM = 5;
-    constexpr float leastUneven = 0.25f;   // of joined letters; alone they are more so
-    constexpr float straightestM = 0.78f;  // of its scratch-out score
+    constexpr float leastUneven = 0.25f;  // of joined letters; alone they are more so
+    constexpr float straightestM = 0.78f, straightestJoinedM = 0.9f;  // of their scratch-out scores
     const nivu::Rect box = inkBox(stroke.segment);
     if (box.getWidth() > widestLetter * letters.midlineShift)
         return false;
+    if (hasMorePassesThanALetter(stroke))
+        return true;
     const Passes upright = uprightPassesOf(stroke);
-    return hasMorePassesThanALetter(stroke) ||
-           (upright.count >= passesOfM && upright.unevenness < leastUneven &&
-            stroke.scratchOutScore > straightestM && keepsTo(letters, box));
+    if (upright.count < passesOfM || upright.unevenness >= leastUneven)
+        return false;
+    return (stroke.scratchOutScore > straightestM && keepsTo(letters, box)) ||
+           (stroke.scratchOutScore > straightestJoinedM && upright.count > passesOfM);
 }
 
 /// Whether a zigzag may be one of the letters "m", "w", "M" and "W", as wide as some write them.
@@ -184,19 +229,9 @@ std::int64_t pauseBetween(const InkItem& before, const InkItem& stroke) {
     return stroke.timeStamp() - before.timeStamp() - stroke.duration();
 }
 
-/// A scratch of a few level passes scores as a line too.
+/// A scratch of four to six passes scores as a line too.
 bool isLine(const EditFeatures& stroke) {
     return stroke.strikeThroughScore > leastStrike && stroke.scratchOutScore < leastZigzag;
-}
-
-/// Whether a stroke with this box lies across the middle of the letter, and not only on its edge.
-bool isCrossed(const EditFeatures& letter, const nivu::Rect& stroke) {
-    constexpr float middlePart = 0.35f;  // of its height, up and down from its centre
-    const nivu::Rect ink = realInkBox(letter.segment);
-    const nivu::Point centre = ink.center();
-    const float reach = middlePart * ink.getHeight();
-    return stroke.getLeft() <= centre.x() && centre.x() <= stroke.getRight() &&
-           stroke.getTop() - reach < centre.y() && centre.y() < stroke.getBottom() + reach;
 }
 
 /// What is written next in the place of an ideograph, or of a sign of a calculation, may as well
@@ -331,12 +366,13 @@ bool isScratchOut(const nivu::List<InkItem>& strokes, const Letters& letters) {
 
 bool isScratchOutOfNewWord(const nivu::List<InkItem>& strokes, const Letters& letters) {
     const nivu::Rect box = inkBox(segmentOf(strokes));
-    if (lettersUnder(box, letters).isNull())
+    if (lettersUnder(box, letters).isNull() || !reachesAboveFeet(box, letters))
         return false;
     const EditFeatures first = measuredAlone(strokes.first());
     return first.scratchOutScore > leastZigzag &&
            (box.getWidth() > letters.midlineShift || hasMorePassesThanALetter(first)) &&
-           isScratchOut(strokes, letters) && !goesOverInk(firstPath(first.segment), letters);
+           isScratchOut(strokes, letters) && !goesOverInk(firstPath(first.segment), letters) &&
+           !fillsOutline(first, letters);
 }
 
 bool isStrike(const EditFeatures& stroke, const InkItem& next, const Letters& letters) {
@@ -418,12 +454,13 @@ bool Erasure::goesOnWith(const InkItem& stroke, const std::vector<EditFeatures>&
 /// Where a letter or two were, a sign may come next.
 bool Erasure::isErasing(const EditFeatures& stroke, bool isAtOnce) {
     constexpr float widestSign = 2;  // in midline shifts
+    const bool isWide = last.boundingRect().getWidth() > widestSign * midlineShift;
     if (kind == WritingKind::Calculation)
-        return scribbleRating(stroke) >= gestureFloor || (isLine(stroke) && (isStrike || isAtOnce));
+        return scribbleRating(stroke) >= gestureFloor ||
+               (isLine(stroke) && (isWide || isStrike || isAtOnce));
     nivu::List<EditFeatures*> erased;
     for (EditFeatures& letter : letters)
         erased.append(&letter);
-    const bool isWide = last.boundingRect().getWidth() > widestSign * midlineShift;
     return (isScribble(stroke, {erased, midlineShift}) && !mayBeNewWord(stroke, last)) ||
            (isLine(stroke) && (isWide || isAtOnce));
 }

@@ -33,7 +33,7 @@ bool goesOnErasing(const EditFeatures& stroke, const Letters& letters);
 /// Whether the strokes scratch out in one go or in several.
 bool isScratchOut(const nivu::List<InkItem>& strokes, const Letters& letters);
 /// Whether they do so even over a word that is still being written. Over a single letter it may be
-/// the pen that goes round again.
+/// the pen that goes round again, makes it bolder or fills it.
 bool isScratchOutOfNewWord(const nivu::List<InkItem>& strokes, const Letters& letters);
 /// Whether a stroke strikes old letters out, or old digits of a calculation, whatever comes next.
 /// The bar of a "t" may look like that; then the next stroke is the stem.

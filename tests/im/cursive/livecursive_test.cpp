@@ -573,15 +573,14 @@ TEST(LiveCursiveThreads, ScratchOutAWordThatWasJustWritten) {
 TEST(LiveCursiveThreads, ScratchOutTheEndOfWhatWasJustWritten) {
     const struct {
         const char *right, *wrong, *text;
-        int fewestPasses = 4;
     } cases[] = {
-        {"we go ", "home", "we go"},    {"we ", "go home", "we"},   {"", "it", ""},
-        {"we go ho", "me", "we go ho"}, {"wat", "er", "wat"},       {"windo", "w", "windo"},
-        {"lette", "r", "lette", 5},     {"sunda", "y", "sunda", 5}, {"wil", "l", "wil", 5},
+        {"we go ", "home", "we go"},    {"we ", "go home", "we"}, {"", "it", ""},
+        {"we go ho", "me", "we go ho"}, {"wat", "er", "wat"},     {"windo", "w", "windo"},
+        {"lette", "r", "lette"},        {"sunda", "y", "sunda"},  {"wil", "l", "wil"},
     };
     for (const Device device : everyDevice) {
         for (const auto& c : cases) {
-            for (int passes = c.fewestPasses; passes <= 9; ++passes) {
+            for (int passes = 4; passes <= 9; ++passes) {
                 Page page;
                 page.device = device;
                 page.write(c.right);
@@ -622,6 +621,23 @@ TEST(LiveCursiveThreads, KeepALetterThatIsMadeBolderAtOnce) {
                     << letter << " " << passes << " " << device;
             }
         }
+    }
+}
+
+TEST(LiveCursiveThreads, KeepWhatIsFilledOrUnderlinedAtOnce) {
+    for (const Device device : everyDevice) {
+        Page page;
+        page.device = device;
+        page.put({page.writer.draw(support::Ellipse{110, 90, 12, 12}.arc())});
+        page.writer.wait(100);
+        page.put({scratchedLevel(page.writer, {102, 82, 118, 98}, 8)});
+        EXPECT_EQ(page.listener.count("erase"), 0) << device;
+        // The tails of the letters reach into a flourish.
+        page.writer.moveTo(160, 100);
+        const PenBox name = page.write("young");
+        page.writer.wait(100);
+        page.put({scratchedLevel(page.writer, {name.left, 99, name.right, 110}, 5)});
+        EXPECT_EQ(page.listener.count("erase"), 0) << device;
     }
 }
 
