@@ -168,9 +168,10 @@ bool fillsOutline(const EditFeatures& stroke, const Letters& letters) {
     const nivu::Rect box = inkBox(stroke.segment);
     if (!lettersUnder(box, letters).contains(box))
         return false;
+    const nivu::Path path = firstPath(stroke.segment);
     int crossings = 0;
-    for (const nivu::Path& path : inkOf(letters))
-        crossings += path.intersections(firstPath(stroke.segment)).size();
+    for (const nivu::Path& ink : inkOf(letters))
+        crossings += ink.intersections(path).size();
     return 2 * crossings < std::max(uprightPassesOf(stroke).count, levelPassesOf(stroke).count);
 }
 
@@ -178,10 +179,12 @@ bool fillsOutline(const EditFeatures& stroke, const Letters& letters) {
 bool reachesAboveFeet(const nivu::Rect& stroke, const Letters& letters) {
     constexpr float feet = 0.35f;  // in midline shifts
     return std::ranges::any_of(letters.list, [&](const EditFeatures* letter) {
-        return stroke.getTop() < letter->segment.baseline() - feet * letters.midlineShift;
+        return isCrossed(*letter, stroke) &&
+               stroke.getTop() < letter->segment.baseline() - feet * letters.midlineShift;
     });
 }
 
+/// Or as many as a "3" has, but straighter ones.
 bool hasMorePassesThanALetter(const EditFeatures& stroke) {
     constexpr int passesOfJoinedM = 7;     // with the strokes that lead in and out
     constexpr int passesOf3 = 4;           // to and fro
