@@ -773,6 +773,26 @@ TEST(LiveCursiveThreads, ScratchOneLetterOutUpAndDown) {
     }
 }
 
+TEST(LiveCursiveThreads, ScratchOneLetterOutSlantedAndWide) {
+    Page page;
+    page.write("buy ");
+    const PenBox old = page.write("a");
+    page.write(" now");
+    const InkField written = page.inputMethod.field();
+    page.writer.wait(5000);
+    // A quick hand turns before it has reached the edges.
+    const float left = old.left - 7, top = old.top + 3, bottom = old.bottom - 3;
+    const PenStroke scratch =
+        page.writer.draw({left, old.bottom, left + 18, top, left + 8, bottom, left + 25, top,
+                          left + 15, bottom, left + 32, top, left + 22, old.bottom});
+    for (const Device device : everyDevice) {
+        page.device = device;
+        page.inputMethod.setField(written);
+        page.put({scratch});
+        EXPECT_EQ(page.text(), "buy now") << device;
+    }
+}
+
 TEST(LiveCursiveThreads, ScratchAShortWordOutWithAFewPasses) {
     for (const char* word : {"42", "on", "we"}) {
         Page page;
